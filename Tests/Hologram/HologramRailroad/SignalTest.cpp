@@ -109,11 +109,17 @@ TEST_F(Signals, AreExchangedForTheOtherKindAndStandAloneAtTheirEnd)
 	Replicate();
 	Ada.Gun->Hold(LampRecipe);
 	AimAtOffset(2500);
-	AKRBuildableRailroadSignal* const Old = Build<AKRBuildableRailroadSignal>();
+	AKRBuildableRailroadSignal* Old = Build<AKRBuildableRailroadSignal>();
 	UKRRailroadTrackConnectionComponent* const End = GetGuarded(Old);
 	AimAtOffset(2500);
 	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT("SignalAlreadyPlaced"));
 	EXPECT_EQ(Ada.Send(), TEXT("SignalAlreadyPlaced"));
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	Advance(0.1); // It still dissolves.
+	AimAtOffset(2500);
+	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT(""));
+	Old = Build<AKRBuildableRailroadSignal>();
+	EXPECT_EQ(End->GetFacingSignal(), Old);
 
 	const auto AimAtLamp = [&](const TCHAR* Recipe)
 	{

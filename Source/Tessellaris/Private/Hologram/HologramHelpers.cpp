@@ -159,7 +159,7 @@ TArray<AActor*> FHologramHelpers::FindOverlappingActors(
 bool FHologramHelpers::IsStanding( const AActor* actor )
 {
 	const AKRBuildable* const Building = Cast<AKRBuildable>( actor );
-	return IsValid( actor ) && !( Building && Building->GetIsDismantled() );
+	return IsValid( actor ) && !( Building && ( Building->GetIsDismantled() || Building->IsDissolving() ) ); // A client only sees it dissolve.
 }
 
 bool FHologramHelpers::IsWithinLinkReach( const USceneComponent& ownConnection, const USceneComponent* snapped, float extraReach )

@@ -180,7 +180,7 @@ void AKRRailroadSignalHologram::CheckValidPlacement()
 	{
 		AddConstructDisqualifier( UKRCDMustHaveRailRoadTrack::StaticClass() );
 	}
-	if( mSnappedConnection && IsValid( mSnappedConnection->GetFacingSignal() ) )
+	if( mSnappedConnection && FHologramHelpers::IsStanding( mSnappedConnection->GetFacingSignal() ) )
 	{
 		AddConstructDisqualifier( UKRCDSignalAlreadyPlaced::StaticClass() );
 	}
