@@ -260,13 +260,17 @@ TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
 	Replicate();
 
 	// The client does not receive the first belt, because no time passes.
-	const auto Lay = [&](int32 From, int32 To)
+	const auto Place = [&](int32 From, int32 To)
 	{
 		Ada.Gun->Hold(SlowBeltRecipe);
 		Ada.Gun->AimAt(Feet[From] + FVector(50, 0, 0));
 		EXPECT_FALSE(Ada.Click());
 		Ada.Gun->AimAt(Feet[To] + FVector(-50, 0, 0));
 		EXPECT_TRUE(Ada.Click());
+	};
+	const auto Lay = [&](int32 From, int32 To)
+	{
+		Place(From, To);
 		return Ada.Build<AKRBuildableConveyorBelt>();
 	};
 	const AKRBuildableConveyorBelt* const Middle = Lay(1, 2);
@@ -274,6 +278,8 @@ TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
 	const AKRBuildableConveyorBelt* const Previous = Lay(0, 1);
 	EXPECT_EQ(Middle->GetConnection1()->GetConnection(), Next->GetConnection0());
 	EXPECT_EQ(Middle->GetConnection0()->GetConnection(), Previous->GetConnection1());
+	Place(0, 1);
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingSoftClearance InvalidPlacement")) << "The same belt stands there already.";
 
 	Ada.Gun->Hold(SlowLiftRecipe);
 	Ada.Gun->AimAt(Feet[3] + FVector(50, 0, 0));

@@ -438,7 +438,7 @@ TEST_F(Pipes, APipeOrTubeJoinsAnotherThatHasNotYetReachedTheClientFromEitherSide
 		Replicate();
 
 		// The client does not receive the first pipe, because no time passes.
-		const auto Lay = [&](const FVector& From, const FVector& To)
+		const auto Place = [&](const FVector& From, const FVector& To)
 		{
 			const FVector Inwards = (To - From).GetSafeNormal() * 50;
 			Ada.Gun->Hold(Case.Recipe);
@@ -446,12 +446,18 @@ TEST_F(Pipes, APipeOrTubeJoinsAnotherThatHasNotYetReachedTheClientFromEitherSide
 			EXPECT_FALSE(Ada.Click());
 			Ada.Gun->AimAt(To - Inwards);
 			EXPECT_TRUE(Ada.Click());
+		};
+		const auto Lay = [&](const FVector& From, const FVector& To)
+		{
+			Place(From, To);
 			return Ada.Build<AKRBuildablePipeBase>();
 		};
 		const AKRBuildablePipeBase* const First = Lay(Left, Middle);
 		const AKRBuildablePipeBase* const Second = Case.bEndsThere ? Lay(Right, Middle) : Lay(Middle, Right);
 		EXPECT_EQ(NeighbourAt(First->GetConnection1()), Second);
 		EXPECT_EQ(NeighbourAt(Second->GetConnectionAt(Case.bEndsThere ? 1 : 0)), First);
+		Place(Left, Middle);
+		EXPECT_NE(Ada.Send().Find(TEXT("InvalidPlacement")), INDEX_NONE) << "The same pipe stands there already.";
 	}
 }
 

@@ -10,19 +10,28 @@ namespace KRConnectionSearch
 	inline constexpr double SnapPointBlockingDistanceSquared = 1000.0;
 
 	/**
-	 * Exchanges the snap point at which a client has aimed for the connection that has reached it since, if there is one that faces the own connection. On a
-	 * slow line, a player goes on at a support before he has received what ends there.
+	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
+	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. Returns false if
+	 * another free one is in the way. The search gets whether only connections count that the own one can join.
 	 */
-	template<class ConnectionType>
-	void TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapPoint,
-		ConnectionType* ( *findConnection )(const ConnectionType*, const FVector&, const AActor*, float))
+	template<class ConnectionType, class TIsSnapPoint, class TFindFree>
+	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, TIsSnapPoint isSnapPoint, TFindFree findFree )
 	{
 		constexpr double FacingDot = -0.99;
-		ConnectionType* const Other = findConnection( &own, own.GetComponentLocation(), nullptr, FMath::Sqrt( SnapPointBlockingDistanceSquared ) );
-		if( Other && ( Other->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
+		if( !isSnapPoint( snapped ) )
 		{
-			snapPoint = Other;
+			return true;
 		}
+		const FVector Location = snapped->GetConnectorLocation( true );
+		const float Radius = FMath::Sqrt( SnapPointBlockingDistanceSquared );
+		ConnectionType* const Partner = findFree( Location, Radius, true );
+		if( Partner && !isSnapPoint( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
+		{
+			snapped = Partner;
+			return true;
+		}
+		const ConnectionType* const Obstacle = findFree( Location, Radius, false );
+		return !Obstacle || isSnapPoint( Obstacle );
 	}
 
 	/** The nearest of the connections that were offered; the earlier one wins a tie. */

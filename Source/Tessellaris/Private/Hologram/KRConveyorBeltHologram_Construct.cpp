@@ -143,7 +143,10 @@ void AKRConveyorBeltHologram::PostConstructMessageDeserialization()
 	// The message may have replaced a child, and the clearance boxes were made before the hologram was moved.
 	CachePoleSnapConnections();
 	UpdateClearanceData();
-	KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents );
+	if( !KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents ) )
+	{
+		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
+	}
 }
 
 bool AKRConveyorBeltHologram::TakeUpgradeTargetFromMessage( AActor* target )

@@ -37,15 +37,21 @@ bool KRConveyorEnds::IsAnyTaken( const FPorts& snappedPorts )
 	return ( snappedPorts[ 0 ] && !IsFree( snappedPorts[ 0 ] ) ) || ( snappedPorts[ 1 ] && !IsFree( snappedPorts[ 1 ] ) );
 }
 
-void KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts )
+bool KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts )
 {
-	for( const int32 End : { 0, 1 } )
+	const auto IsSnapPoint = []( const UKRFactoryConnectionComponent* port )
+	{ return port && port->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; };
+	const auto TakeAt = [ & ]( int32 end )
 	{
-		if( snappedPorts[ End ] && snappedPorts[ End ]->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY )
+		const UKRFactoryConnectionComponent& Own = *ownPorts[ end ];
+		const auto FindFree = [ &Own ]( const FVector& location, float radius, bool canBeJoined )
 		{
-			KRConnectionSearch::TakeNewNeighbour( *ownPorts[ End ], snappedPorts[ End ], &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
-		}
-	}
+			return UKRFactoryConnectionComponent::FindOverlappingConnections( Own.GetWorld(), location, nullptr, radius, Own.GetConnector(),
+				canBeJoined ? Own.GetCompatibleSnapDirection() : EFactoryConnectionDirection::FCD_ANY );
+		};
+		return KRConnectionSearch::TakeNewNeighbour( Own, snappedPorts[ end ], IsSnapPoint, FindFree );
+	};
+	return TakeAt( 0 ) && TakeAt( 1 );
 }
 
 void KRConveyorEnds::SetDirections( const FPorts& ownPorts, const UKRFactoryConnectionComponent* snappedFirst, EFactoryConnectionDirection freeDirection )

@@ -24,8 +24,11 @@ namespace KRConveyorEnds
 	/** Returns whether either end is snapped to a port that is no longer free. */
 	bool IsAnyTaken( const FPorts& snappedPorts );
 
-	/** On the server, takes the ports that have reached the supports at which the client has aimed, in place of their snap points. */
-	void TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts );
+	/**
+	 * On the server, takes the ports that have reached the supports at which the client has aimed, in place of their snap points. Returns false if a port is in
+	 * the way that cannot be joined.
+	 */
+	bool TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts );
 
 	/** Lets items pass straight through from the port that the first end is snapped to. Without one, or at a snap point, that end gets freeDirection. */
 	void SetDirections( const FPorts& ownPorts, const UKRFactoryConnectionComponent* snappedFirst, EFactoryConnectionDirection freeDirection );

@@ -135,7 +135,10 @@ void AKRConveyorLiftHologram::PostConstructMessageDeserialization()
 		}
 	}
 	OnRep_TopTransform();
-	KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents );
+	if( !KRConveyorEnds::TakeNewNeighbours( mConnectionComponents, mSnappedConnectionComponents ) )
+	{
+		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
+	}
 }
 
 bool AKRConveyorLiftHologram::TakeUpgradeTargetFromMessage( AActor* target )

@@ -315,12 +315,24 @@ void AKRPipeAttachmentHologram::PostConstructMessageDeserialization()
 {
 	Super::PostConstructMessageDeserialization();
 
-	// At a support, the client has chosen the side of the attachment without knowing the pipe, so any of its connections may face it.
-	const UKRPipeConnectionComponentBase* const SnapPoint = mSnappedConnectionComponent;
-	for( int32 Index = 0; Index < mPipeConnectionComponents.Num() && mSnappedConnectionComponent == SnapPoint; ++Index )
+	if( !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
 	{
-		KRPipeSnapping::TakeNewNeighbour( mPipeConnectionComponents[ Index ], mSnappedConnectionComponent );
-		mSnapConnectionIndex = mSnappedConnectionComponent == SnapPoint ? mSnapConnectionIndex : Index;
+		return;
+	}
+
+	// The client has chosen the side of the attachment without knowing the pipe, so any of its connections may face it.
+	int32 Index = 0;
+	while( Index < mPipeConnectionComponents.Num() && !KRPipeSnapping::TakeNewNeighbour( *mPipeConnectionComponents[ Index ], mSnappedConnectionComponent ) )
+	{
+		++Index;
+	}
+	if( Index == mPipeConnectionComponents.Num() )
+	{
+		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
+	}
+	else if( !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
+	{
+		mSnapConnectionIndex = Index;
 	}
 }
 

@@ -30,13 +30,15 @@ namespace KRPipeSnapping
 		return IsAvailableTo( own, other ) && FHologramHelpers::IsWithinLinkReach( *own, other );
 	}
 
-	/** On the server, takes the connection that has reached the support at which the client has aimed, in place of its snap point. */
-	inline void TakeNewNeighbour( const UKRPipeConnectionComponentBase* own, TObjectPtr<UKRPipeConnectionComponentBase>& snapped )
+	/**
+	 * On the server, takes the connection that has reached the support at which the client has aimed, in place of its snap point. Returns false if a connection is
+	 * in the way that cannot be joined.
+	 */
+	inline bool TakeNewNeighbour( const UKRPipeConnectionComponentBase& own, TObjectPtr<UKRPipeConnectionComponentBase>& snapped )
 	{
-		if( own && IsSnapOnly( snapped ) )
-		{
-			KRConnectionSearch::TakeNewNeighbour( *own, snapped, &UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection );
-		}
+		const auto FindFree = [ &own ]( const FVector& location, float radius, bool )
+		{ return UKRPipeConnectionComponentBase::FindOverlappingConnection( &own, location, nullptr, radius ); };
+		return KRConnectionSearch::TakeNewNeighbour( own, snapped, &IsSnapOnly, FindFree );
 	}
 
 	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */

@@ -248,7 +248,10 @@ void AKRPipelineHologram::PostConstructMessageDeserialization()
 			UKRConnectionComponent* const OtherSide = IsOnTopOfPassthrough( End ) ? Hole->GetBottomSnappedConnection() : Hole->GetTopSnappedConnection();
 			mSnappedConnectionComponents[ End ] = IsValid( OtherSide ) ? Cast<UKRPipeConnectionComponentBase>( OtherSide ) : nullptr;
 		}
-		KRPipeSnapping::TakeNewNeighbour( mConnectionComponents[ End ], mSnappedConnectionComponents[ End ] );
+		if( !KRPipeSnapping::TakeNewNeighbour( *mConnectionComponents[ End ], mSnappedConnectionComponents[ End ] ) )
+		{
+			AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
+		}
 	}
 }
 
