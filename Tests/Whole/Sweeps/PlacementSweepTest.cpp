@@ -299,7 +299,7 @@ public:
 		LaidWire = Wires.IsEmpty() ? nullptr : Wires[0];
 	}
 
-	/** Returns the price of the stage's wire if a pole has split it. The player pays for two new wires then, and the old one is not refunded. */
+	/** Returns the price of the stage's wire if a pole has split it. The player pays for two new wires then, and gets the old one refunded. */
 	FItems GetPriceOfSplitWire(bool bWasUpgrade) const
 	{
 		return !LaidWire.IsExplicitlyNull() && !FHologramHelpers::IsStanding(LaidWire.Get()) && !bWasUpgrade ? LinePrice : FItems();
@@ -400,7 +400,7 @@ public:
 			ExpectShortLinks<UKRPipeConnectionComponentBase>(*Building);
 			ExpectShortTrackJoints(*Building);
 		}
-		const FItems Expected = Before - GetCarried() - GetPriceOfSplitWire(Forged.UpgradeActor != nullptr);
+		const FItems Expected = Before - GetCarried();
 		// The building may stand out of the client's sight.
 		EXPECT_EQ(DismantleAll(*Guns.OnServer) - StageRefund, Expected);
 	}
@@ -438,9 +438,9 @@ TEST_P(PlacementSweep, AClientPlacesEveryBuildingAndDismantlesItForExactlyItsCos
 		EXPECT_GT(CountStanding(*Server, Class), NumBefore);
 		EXPECT_EQ(CountStanding(*Client, Class), CountStanding(*Server, Class));
 		EXPECT_TRUE(NetworksMatchConnections(*Server));
-		EXPECT_TRUE(bIsUpgrade || Paid == Price) << testing::PrintToString(Paid) << " was paid, not " << testing::PrintToString(Price);
-		const FItems Expected = Paid - GetPriceOfSplitWire(bIsUpgrade);
-		EXPECT_EQ(DismantleAllFromClient() - StageRefund, Expected);
+		const FItems Expected = Price - GetPriceOfSplitWire(bIsUpgrade);
+		EXPECT_TRUE(bIsUpgrade || Paid == Expected) << testing::PrintToString(Paid) << " was paid, not " << testing::PrintToString(Expected);
+		EXPECT_EQ(DismantleAllFromClient() - StageRefund, Paid);
 		EXPECT_EQ(CountStanding(*Client, Class), 0);
 		EXPECT_EQ(DescribeWarnings(Log), FString());
 		Log.Clear();
