@@ -166,7 +166,7 @@ namespace
 		return TEXT(" Its train finds no way to its next stop.");
 	}
 
-	/** Tells why the map warns of a truck or of a truck station. It is empty if the map does not. */
+	/** Tells why the map warns of a truck or of a truck station, or what keeps a truck in one. It is empty if there is nothing. */
 	const TCHAR* DescribeTrouble(const AActor& Thing)
 	{
 		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(&Thing);
@@ -175,6 +175,11 @@ namespace
 		case EVehicleStatus::VS_OutOfFuel: return TEXT(" It is out of fuel.");
 		case EVehicleStatus::VS_Deadlocked: return TEXT(" It and other trucks wait for each other.");
 		case EVehicleStatus::VS_Operational: break;
+		}
+		const AKRBuildableDockingStation* const Dock = Truck && Truck->GetInfo() ? Truck->GetInfo()->GetCurrentStation() : nullptr;
+		if (Dock && Dock->RunsOnPower() && !Dock->HasPower())
+		{
+			return TEXT(" It stays where it has docked, because the truck station has no power.");
 		}
 		const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(&Thing);
 		const bool bHasPoorFuel = Station && Station->GetInfo() && Station->GetInfo()->GetStationStatus() == EDockingStationStatus::DSS_FuelTypeWarning;

@@ -434,6 +434,19 @@ TEST_F(Commands, APlayerLearnsWhatHisDroneWaitsFor)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its drone has no destination. Another drone waits until the place is free."));
 }
 
+TEST_F(Commands, APlayerLearnsWhatKeepsATruckInAStation)
+{
+	const FVector Place(3000, 0, 0);
+	const AKRBuildable* const Station = SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Place);
+	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Place);
+	DrivePath(*Truck, *LayPath(*Server, { { Place } }));
+	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("walk to Dray Truck"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It stays where it has docked, because the truck station has no power."));
+	GivePower(Station);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), Not(HasSubstr("no power")));
+}
+
 TEST_F(Commands, APlayerOpensATruckAndItsStationFromEverySide)
 {
 	const FVector Place(3000, 0, 0);
