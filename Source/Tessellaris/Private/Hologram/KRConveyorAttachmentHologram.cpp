@@ -163,18 +163,18 @@ bool AKRConveyorAttachmentHologram::TrySnapToBelt( AKRBuildableConveyorBelt& bel
 
 bool AKRConveyorAttachmentHologram::IsSmartSplitter() const { return mBuildClass && mBuildClass->IsChildOf( AKRBuildableSplitterSmart::StaticClass() ); }
 
-float AKRConveyorAttachmentHologram::LimitOffset( const AKRBuildableConveyorBelt& belt, float offset ) const
+FFloatInterval AKRConveyorAttachmentHologram::GetOffsetsWithinBelt() const
 {
-	const UKRFactoryConnectionComponent& End = *belt.GetConnection1();
-	const bool FollowsSmartSplitter = Cast<AKRBuildableSplitterSmart>( belt.GetConnection0()->GetConnectedBuildable() ) != nullptr;
+	const UKRFactoryConnectionComponent& End = *mSnappedConveyor->GetConnection1();
+	const bool FollowsSmartSplitter = Cast<AKRBuildableSplitterSmart>( mSnappedConveyor->GetConnection0()->GetConnectedBuildable() ) != nullptr;
 	const bool HandsToBuilding = End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() );
-	return FMath::Clamp( offset, FollowsSmartSplitter ? AttachmentRules::UncutZone : 0.f,
-		belt.GetLength() - ( IsSmartSplitter() && HandsToBuilding ? AttachmentRules::UncutZone : 0.f ) );
+	return FFloatInterval( FollowsSmartSplitter ? AttachmentRules::UncutZone : 0.f,
+		mSnappedConveyor->GetLength() - ( IsSmartSplitter() && HandsToBuilding ? AttachmentRules::UncutZone : 0.f ) );
 }
 
 void AKRConveyorAttachmentHologram::MoveOntoBelt()
 {
-	mSnappedConveyorOffset = LimitOffset( *mSnappedConveyor, mSnappedConveyorOffset );
+	mSnappedConveyorOffset = GetOffsetsWithinBelt().Clamp( mSnappedConveyorOffset );
 	FVector Location, Direction;
 	mSnappedConveyor->GetLocationAndDirectionAtOffset( mSnappedConveyorOffset, Location, Direction );
 	SetActorLocationAndRotation( Location, FRotationMatrix::MakeFromX( Direction ).ToQuat() );
@@ -337,7 +337,7 @@ void AKRConveyorAttachmentHologram::CheckValidPlacement()
 	{
 		CheckUpgradeConnections();
 	}
-	else if( !IsSnapTargetAvailable() )
+	else if( !IsSnapTargetAvailable() || ( mSnappedConveyor && !GetOffsetsWithinBelt().IsValid() ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}

@@ -2,6 +2,7 @@
 
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Hologram/KRFactoryHologram.h"
+#include "Math/Interval.h"
 
 #include "KRConveyorAttachmentHologram.generated.h"
 
@@ -59,10 +60,10 @@ private:
 	/** Returns whether it builds a smart splitter, which hands its items only to conveyors. */
 	bool IsSmartSplitter() const;
 	/**
-	 * Returns the offset on the belt that is nearest to the given one and leaves enough of the belt: some of it must remain between a smart splitter and any
-	 * building behind it. A client does not know what a belt leads to, and leaves some in any case.
+	 * Returns the offsets on mSnappedConveyor at which some of it remains between a smart splitter and any building behind it. The interval is not valid if the
+	 * belt is too short for that. A client does not know what a belt leads to, and leaves some in any case.
 	 */
-	float LimitOffset( const AKRBuildableConveyorBelt& belt, float offset ) const;
+	FFloatInterval GetOffsetsWithinBelt() const;
 	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset or the nearest offset that is possible, facing along the belt. */
 	void MoveOntoBelt();
 	void StackOn( AKRBuildableConveyorAttachment& attachment, const FVector& aim );
