@@ -9,31 +9,6 @@ namespace KRConnectionSearch
 	/** A real connection within this squared distance of a snap point blocks it. */
 	inline constexpr double SnapPointBlockingDistanceSquared = 1000.0;
 
-	/**
-	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
-	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. Returns false if
-	 * another free one is in the way. The search gets whether only connections count that the own one can join.
-	 */
-	template<class ConnectionType, class TIsSnapPoint, class TFindFree>
-	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, TIsSnapPoint isSnapPoint, TFindFree findFree )
-	{
-		constexpr double FacingDot = -0.99;
-		if( !isSnapPoint( snapped ) )
-		{
-			return true;
-		}
-		const FVector Location = snapped->GetConnectorLocation( true );
-		const float Radius = FMath::Sqrt( SnapPointBlockingDistanceSquared );
-		ConnectionType* const Partner = findFree( Location, Radius, true );
-		if( Partner && !isSnapPoint( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
-		{
-			snapped = Partner;
-			return true;
-		}
-		const ConnectionType* const Obstacle = findFree( Location, Radius, false );
-		return !Obstacle || isSnapPoint( Obstacle );
-	}
-
 	/** The nearest of the connections that were offered; the earlier one wins a tie. */
 	template<class ConnectionType> struct TNearest
 	{
@@ -65,5 +40,35 @@ namespace KRConnectionSearch
 			Connections.Append( TInlineComponentArray<ConnectionType*>( Buildable ) );
 		}
 		return Connections;
+	}
+
+	/**
+	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
+	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. Returns false if
+	 * another connection blocks the snap point.
+	 */
+	template<class ConnectionType>
+	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, bool ( *isSnapPoint )( const ConnectionType* ),
+		ConnectionType* ( *findCompatible )(const ConnectionType*, const FVector&, const AActor*, float))
+	{
+		constexpr double FacingDot = -0.99;
+		if( !isSnapPoint( snapped ) )
+		{
+			return true;
+		}
+		const FVector Location = snapped->GetConnectorLocation( true );
+		const float Radius = FMath::Sqrt( SnapPointBlockingDistanceSquared );
+		ConnectionType* const Partner = findCompatible( &own, Location, nullptr, Radius );
+		if( Partner && !isSnapPoint( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
+		{
+			snapped = Partner;
+			return true;
+		}
+		const auto IsObstacle = [ & ]( const ConnectionType* connection )
+		{
+			return !isSnapPoint( connection ) && !CastChecked<AKRBuildable>( connection->GetOwner() )->GetIsDismantled()
+				&& FVector::DistSquared( Location, connection->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared;
+		};
+		return !GetOverlappedConnections<ConnectionType>( FindOverlaps( own.GetWorld(), Location, Radius ), true ).ContainsByPredicate( IsObstacle );
 	}
 }

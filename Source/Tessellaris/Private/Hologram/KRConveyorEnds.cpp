@@ -39,17 +39,12 @@ bool KRConveyorEnds::IsAnyTaken( const FPorts& snappedPorts )
 
 bool KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts )
 {
-	const auto IsSnapPoint = []( const UKRFactoryConnectionComponent* port )
-	{ return port && port->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; };
 	const auto TakeAt = [ & ]( int32 end )
 	{
-		const UKRFactoryConnectionComponent& Own = *ownPorts[ end ];
-		const auto FindFree = [ &Own ]( const FVector& location, float radius, bool canBeJoined )
-		{
-			return UKRFactoryConnectionComponent::FindOverlappingConnections( Own.GetWorld(), location, nullptr, radius, Own.GetConnector(),
-				canBeJoined ? Own.GetCompatibleSnapDirection() : EFactoryConnectionDirection::FCD_ANY );
-		};
-		return KRConnectionSearch::TakeNewNeighbour( Own, snappedPorts[ end ], IsSnapPoint, FindFree );
+		constexpr auto IsSnapPoint = []( const UKRFactoryConnectionComponent* port )
+		{ return port && port->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; };
+		return KRConnectionSearch::TakeNewNeighbour< UKRFactoryConnectionComponent >(
+			*ownPorts[ end ], snappedPorts[ end ], IsSnapPoint, &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
 	};
 	return TakeAt( 0 ) && TakeAt( 1 );
 }

@@ -36,9 +36,7 @@ namespace KRPipeSnapping
 	 */
 	inline bool TakeNewNeighbour( const UKRPipeConnectionComponentBase& own, TObjectPtr<UKRPipeConnectionComponentBase>& snapped )
 	{
-		const auto FindFree = [ &own ]( const FVector& location, float radius, bool )
-		{ return UKRPipeConnectionComponentBase::FindOverlappingConnection( &own, location, nullptr, radius ); };
-		return KRConnectionSearch::TakeNewNeighbour( own, snapped, &IsSnapOnly, FindFree );
+		return KRConnectionSearch::TakeNewNeighbour( own, snapped, &IsSnapOnly, &UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection );
 	}
 
 	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */
