@@ -146,6 +146,26 @@ TEST_F(Autopilots, WhoKeepsHisSpeedByTappingAKeyRecordsItAndRunsOverWhateverIsIn
 	EXPECT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Victim->IsRagdolled(); }, Speed));
 }
 
+TEST_F(Autopilots, ATruckWhoseDriverIsNotHeardAnyMoreHurtsNobodyAndRecordsNothing)
+{
+	AKRCharacterPlayer* const Victim = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Bob"))->GetPawn());
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	ASSERT_TRUE(DriveTo(Ada, Driven, Moor + FVector(30000, 0, 0), [&] { return Driven.GetActorLocation().X > Moor.X + 12000; }));
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	Advance(1.0);
+	const int32 NumPoints = PointsOf(*Truck.GetTargetList(false)).Num();
+	FWalkerFixture::Place(Victim, Truck.GetActorLocation() + FVector(300, 0, 0));
+	Advance(4.0);
+	EXPECT_FALSE(Victim->IsRagdolled());
+	EXPECT_EQ(PointsOf(*Truck.GetTargetList(false)).Num(), NumPoints);
+
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	FWalkerFixture::Place(Victim, Moor);
+	EXPECT_TRUE(AdvanceUntil([&] { return PointsOf(*Truck.GetTargetList(false)).Num() > NumPoints; }, 5.0));
+}
+
 TEST_F(Autopilots, ARecordingKeepsNoSpeedThatNoTruckCanHave)
 {
 	OpenYard();
@@ -153,8 +173,11 @@ TEST_F(Autopilots, ARecordingKeepsNoSpeedThatNoTruckCanHave)
 	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
 	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
 	Driven.SetActorTickEnabled(false);
-	Driven.ReplicateMovementClientToServer(Moor + FVector(500, 0, 0), FQuat::Identity, FVector(1e12, 0, 0));
-	Advance(2.0);
+	for (int32 Frame = 0; Frame < 60; ++Frame)
+	{
+		Driven.ReplicateMovementClientToServer(Moor + FVector(500, 0, 0), FQuat::Identity, FVector(1e12, 0, 0));
+		Tick();
+	}
 	const int32 Speed = PointsOf(*Truck.GetTargetList(false)).Last()->GetTargetSpeed();
 	EXPECT_GT(Speed, 0);
 	EXPECT_LT(Speed, 1000);

@@ -78,6 +78,12 @@ bool AKRWheeledVehicle::OwnsPose() const { return IsLocallyControlled() || ( mIs
 
 FVector AKRWheeledVehicle::GetOwnedVelocity() const { return OwnsPose() ? mMesh->GetPhysicsLinearVelocity() : mInfo->mAuthoritativeLinearVel; }
 
+bool AKRWheeledVehicle::IsDriverSilent() const
+{
+	constexpr double LongestPause = 0.5;
+	return mIsServerVehicle && !OwnsPose() && GetWorld()->GetTimeSeconds() - mLastPoseTime > LongestPause;
+}
+
 void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 {
 	if( mIsSimulated || !mMesh->IsRegistered() )
@@ -86,6 +92,10 @@ void AKRWheeledVehicle::SmoothMovementReplication( float deltaTime )
 	}
 	if( !OwnsPose() )
 	{
+		if( IsDriverSilent() )
+		{
+			mInfo->mAuthoritativeLinearVel = FVector::ZeroVector;
+		}
 		FollowAuthoritativePose( deltaTime );
 		return;
 	}
@@ -111,6 +121,7 @@ void AKRWheeledVehicle::ReplicateMovementClientToServer_Implementation( FVector 
 		mInfo->mAuthoritativeLocation = AuthoritativeLoc;
 		mInfo->mAuthoritativeRotation = AuthoritativeQuat.GetNormalized();
 		mInfo->mAuthoritativeLinearVel = AuthoritativeVelocity.GetClampedToMaxSize( MaxSpeed );
+		mLastPoseTime = GetWorld()->GetTimeSeconds();
 	}
 }
 

@@ -50,7 +50,7 @@ void AKRWheeledVehicle::ResumeRecording()
 void AKRWheeledVehicle::TickRecording( float deltaTime )
 {
 	constexpr double LoopClosingDistance = 250.0;
-	if( !IsRecording() || mIsMenuOpen )
+	if( !IsRecording() || mIsMenuOpen || IsDriverSilent() )
 	{
 		return;
 	}

@@ -465,6 +465,8 @@ private:
 	bool OwnsPose() const;
 	/** Returns the velocity of the vehicle on the machine that owns its pose. The body of a copy has another one, because no pose corrects that. */
 	FVector GetOwnedVelocity() const;
+	/** Returns whether the server has heard nothing from the driver's machine for a while. The vehicle stands on all other machines then. */
+	bool IsDriverSilent() const;
 	/** Publishes the pose on the machine that owns it, and follows it on all others. */
 	void SmoothMovementReplication( float deltaTime );
 	void FollowAuthoritativePose( float deltaTime );
@@ -518,6 +520,8 @@ protected:
 
 	/** When this copy of the vehicle was last near the authoritative pose. */
 	FDateTime mLastSmallErrorTime;
+	/** When the pose was last published or taken from the driver's machine, in seconds of the world. */
+	double mLastPoseTime = 0.0;
 
 	/** The lights with "Head" and with "Tail" in their names. */
 	UPROPERTY()
