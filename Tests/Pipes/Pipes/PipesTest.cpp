@@ -125,10 +125,18 @@ TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
 	};
 	FPipe* Pumped = SpawnRiser(PortOf(Pump, 1));
 	FPipe* Direct = SpawnRiser(SpawnFluidSource(World, At(5000), Water()));
+	auto* Fork = SpawnBuilding<AKRBuildable>(World, TEXT("Pipes/Build_Junction"), At(10000, 1000));
+	const FTransform Upright(FRotator(90.0, 0.0, 0.0), PortOf(Fork, 1)->GetComponentLocation());
+	auto* UprightPump = SpawnBuilding<AKRBuildablePipelinePump>(World, LoadContentClass(TEXT("Pipes/Build_Pump")), Upright);
+	LinkByPipe(SpawnFluidSource(World, At(9000), Water()), PortOf(Fork, 0));
+	PortOf(UprightPump, 0)->SetConnection(PortOf(Fork, 1));
+	Wire(SpawnPowerSource(World, At(11000), 10.f), UprightPump);
+	FPipe* BesidePump = SpawnRiser(PortOf(Fork, 2));
 	const auto LevelOf = [](FPipe* Riser) { return BoxOf(Riser).GetFill() * BoxOf(Riser).ColumnHeight; };
 
 	Advance(120.0);
 	EXPECT_NEAR(LevelOf(Direct), 11.3f, 1.f);
+	EXPECT_NEAR(LevelOf(BesidePump), 1.5f, 0.3f) << "A pump does not lift the water beside its inlet, which is 10 m above the source.";
 	EXPECT_LT(LevelOf(Pumped), 3.f);
 	EXPECT_EQ(Pump->GetProductionIndicatorStatus(), EProductionStatus::IS_ERROR);
 

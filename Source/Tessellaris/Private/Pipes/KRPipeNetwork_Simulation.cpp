@@ -187,31 +187,34 @@ void AKRPipeNetwork::UpdatePressureGroups( PipeJunction& junction )
 	}
 	FFluidBox& Previous = *junction.PreviousFluidBox;
 	FFluidBox& Current = *junction.CurrentFluidBox;
-	if( IsBoxFull( Previous ) && IsBoxFull( Current ) && !junction.bAtPumpConsumer )
+	const bool IsPreviousFull = IsBoxFull( Previous );
+	const bool IsCurrentFull = IsBoxFull( Current );
+
+	if( IsPreviousFull && IsCurrentFull && !junction.bAtPumpConsumer )
 	{
 		JoinPressureGroups( Current, Previous );
 	}
-	else
+	else if( IsPreviousFull || IsCurrentFull )
 	{
-		EndPressureGroup( Current, Previous );
-		EndPressureGroup( Previous, Current );
+		// The group ends here, and the liquid of the neighbour presses on it with its own level.
+		const float NeighbourLevel = GetBoxLevel( IsCurrentFull ? Previous : Current );
+		RaiseOwnPressureGroup( IsCurrentFull ? Current : Previous ).RaiseHeads( NeighbourLevel, NeighbourLevel );
+		if( IsPreviousFull )
+		{
+			RaiseOwnPressureGroup( Previous ); // Without a group, a machine right at a valve could not pass its head on.
+		}
 	}
 }
 
-void AKRPipeNetwork::EndPressureGroup( FFluidBox& box, const FFluidBox& neighbour )
+PressureGroup& AKRPipeNetwork::RaiseOwnPressureGroup( FFluidBox& fullBox )
 {
-	if( !IsBoxFull( box ) )
+	if( fullBox.PressureGroup < 0 )
 	{
-		return;
+		fullBox.PressureGroup = CreatePressureGroup();
 	}
-	if( box.PressureGroup < 0 )
-	{
-		box.PressureGroup = CreatePressureGroup();
-	}
-	PressureGroup& Top = GetTopPressureGroup( box.PressureGroup );
-	const float NeighbourLevel = GetBoxLevel( neighbour );
-	Top.RaiseHeads( GetBoxHead( box ), GetBoxTop( box ) );
-	Top.RaiseHeads( NeighbourLevel, NeighbourLevel );
+	PressureGroup& Top = GetTopPressureGroup( fullBox.PressureGroup );
+	Top.RaiseHeads( GetBoxHead( fullBox ), GetBoxTop( fullBox ) );
+	return Top;
 }
 
 void AKRPipeNetwork::JoinPressureGroups( FFluidBox& current, FFluidBox& previous )

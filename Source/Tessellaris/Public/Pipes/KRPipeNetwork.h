@@ -216,8 +216,8 @@ private:
 	/** Returns the top of the group's tree, or the group that is reached after 100 hops. */
 	int32 FindTopMostPressureGroupIndex( int32 index ) const;
 	PressureGroup& GetTopPressureGroup( int32 index ) { return mPressureGroups[ FindTopMostPressureGroupIndex( index ) ]; }
-	/** Lets the group of a box, if that is full, end at a neighbour, whose liquid presses on it with its own level. */
-	void EndPressureGroup( FFluidBox& box, const FFluidBox& neighbour );
+	/** Returns the group of a full box, raised to the heads of the box itself. A box without a group gets one. */
+	PressureGroup& RaiseOwnPressureGroup( FFluidBox& fullBox );
 	/** Puts two full boxes into one group. */
 	void JoinPressureGroups( FFluidBox& current, FFluidBox& previous );
 
