@@ -44,24 +44,28 @@ namespace KRConnectionSearch
 
 	/**
 	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
-	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. Returns false if
-	 * another connection blocks the snap point.
+	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. So does one in the
+	 * place of a connection that is gone, because what it belonged to has been replaced. Returns false if another connection blocks the snap point.
 	 */
 	template<class ConnectionType>
 	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, bool ( *isSnapPoint )( const ConnectionType* ),
 		ConnectionType* ( *findCompatible )(const ConnectionType*, const FVector&, const AActor*, float))
 	{
 		constexpr double FacingDot = -0.99;
-		if( !isSnapPoint( snapped ) )
+		if( snapped && !isSnapPoint( snapped ) )
 		{
 			return true;
 		}
-		const FVector Location = snapped->GetConnectorLocation( true );
+		const FVector Location = snapped ? snapped->GetConnectorLocation( true ) : own.GetComponentLocation();
 		const float Radius = FMath::Sqrt( SnapPointBlockingDistanceSquared );
 		ConnectionType* const Partner = findCompatible( &own, Location, nullptr, Radius );
 		if( Partner && !isSnapPoint( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
 		{
 			snapped = Partner;
+			return true;
+		}
+		if( !snapped )
+		{
 			return true;
 		}
 		const auto IsObstacle = [ & ]( const ConnectionType* connection )
