@@ -212,7 +212,7 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 		return Attachment;
 	};
 
-	// A sorter hands items only to conveyors. The first one here is dropped right in front of the store, and the splitter right behind the second.
+	// A sorter hands items only to conveyors. The first one here is dropped right in front of the store, and a splitter right behind each.
 	TArray<AKRBuildableStorage*> Sinks;
 	for (const double Offset : { 980, 500 })
 	{
@@ -221,10 +221,7 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 		AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(
 			Server, FastBelt, Start + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Start, Clay, 10)), GetInput(Sinks.Last()))[0];
 		const AKRBuildable* const Sorter = Drop(SorterRecipe, Belt, Offset);
-		if (Offset == 500)
-		{
-			Drop(SplitterRecipe, CastChecked<AKRBuildableConveyorBelt>(GetOutput(Sorter)->GetConnectedBuildable()), 5);
-		}
+		Drop(SplitterRecipe, CastChecked<AKRBuildableConveyorBelt>(GetOutput(Sorter)->GetConnectedBuildable()), 5);
 	}
 	Advance(15);
 	for (const AKRBuildableStorage* Sink : Sinks)

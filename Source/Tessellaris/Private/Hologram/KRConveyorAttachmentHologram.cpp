@@ -21,6 +21,8 @@ namespace AttachmentRules
 	constexpr float FreeEndZone = 25.f;
 	/** Within this distance of an end, the belt is not cut. */
 	constexpr float UncutZone = 50.f;
+	/** A smart splitter leaves this much of the belt in front of a building. Another attachment fits there, even if rounding makes it a little shorter. */
+	constexpr float KeptLength = UncutZone + 1.f;
 
 	constexpr double StackingDistance = 200.0;
 
@@ -168,8 +170,9 @@ FFloatInterval AKRConveyorAttachmentHologram::GetOffsetsWithinBelt() const
 	const UKRFactoryConnectionComponent& End = *mSnappedConveyor->GetConnection1();
 	const bool FollowsSmartSplitter = Cast<AKRBuildableSplitterSmart>( mSnappedConveyor->GetConnection0()->GetConnectedBuildable() ) != nullptr;
 	const bool HandsToBuilding = End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() );
+	const float Length = mSnappedConveyor->GetLength();
 	return FFloatInterval( FollowsSmartSplitter ? AttachmentRules::UncutZone : 0.f,
-		mSnappedConveyor->GetLength() - ( IsSmartSplitter() && HandsToBuilding ? AttachmentRules::UncutZone : 0.f ) );
+		IsSmartSplitter() && HandsToBuilding ? FMath::Max( Length - AttachmentRules::KeptLength, 0.f ) : Length );
 }
 
 void AKRConveyorAttachmentHologram::MoveOntoBelt()
