@@ -236,6 +236,12 @@ TEST_F(Power, BoostsMoreWhileFuelLastsAndLeavesOtherItemsOnTheirInput)
 	Advance(7.8);
 	EXPECT_EQ(Supply->GetPowerCircuit()->GetPowerProductionCapacity(), 137.5f);
 	EXPECT_EQ(GetPowerInfo(Booster)->GetActualProductionBoost(), 37.5f);
+	Booster->SetIsProductionPaused(true);
+	Advance(5.0);
+	EXPECT_EQ(Supply->GetPowerCircuit()->GetPowerProductionCapacity(), 112.5f) << "On standby, no fuel burns.";
+	Booster->SetIsProductionPaused(false);
+	Tick();
+	EXPECT_EQ(Supply->GetPowerCircuit()->GetPowerProductionCapacity(), 137.5f);
 	Advance(0.6);
 	EXPECT_EQ(Supply->GetPowerCircuit()->GetPowerProductionCapacity(), 112.5f);
 	EXPECT_EQ(Clay->GetNumItems(LoadContentClass(TEXT("Items/Desc_Clay"))), 2);

@@ -58,7 +58,7 @@ void AKRBuildablePowerBooster::BeginPlay()
 	if( HasAuthority() )
 	{
 		ResolveFuelClasses();
-		if( IsProducing() )
+		if( IsProducing() && !IsProductionPaused() )
 		{
 			LoadFuel(); // A save does not keep the burning item. Until the first tick, a loaded grid would lack its boost, and the fuse would blow.
 		}
@@ -155,6 +155,16 @@ void AKRBuildablePowerBooster::Factory_CollectInput_Implementation()
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Burning
+
+void AKRBuildablePowerBooster::SetIsProductionPaused( bool isPaused )
+{
+	Super::SetIsProductionPaused( isPaused );
+	if( HasAuthority() && mPowerInfo )
+	{
+		// On standby, no fuel burns. What is left of the burning item goes on when the booster is switched on again.
+		mPowerInfo->SetProductionBoostFactor( IsProductionPaused() ? mBaseBoostPercentage : GetBoostPercentage() );
+	}
+}
 
 void AKRBuildablePowerBooster::Factory_TickProducing( float dt )
 {

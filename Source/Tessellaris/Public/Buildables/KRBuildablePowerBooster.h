@@ -25,6 +25,7 @@ public:
 	// AKRBuildableFactory
 	void GetConditionalReplicatedProps( TArray<FKRCondReplicatedProperty>& outProps ) const override;
 	bool CanProduce_Implementation() const override { return Super::CanProduce_Implementation() && HasPower() && HasFuel(); }
+	void SetIsProductionPaused( bool isPaused ) override;
 	float GetProductionProgress() const override;
 	float GetProductionCycleTime() const override { return mCurrentFuelDuration; }
 	float GetDefaultProductionCycleTime() const override { return mCurrentFuelDuration; }
