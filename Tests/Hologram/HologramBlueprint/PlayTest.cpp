@@ -164,6 +164,12 @@ TEST_F(Play, ADoubleClickBuildsABlueprintOnce)
 	Ada.Click();
 	Advance(3);
 	EXPECT_EQ(CountPlaced(Server), 1);
+
+	IKRDismantleInterface::Execute_Dismantle(TActorIterator<AKRBlueprintProxy>(Server)->GetBuildables()[0]);
+	Advance(0.3); // It still dissolves.
+	Ada.Click();
+	Advance(1);
+	EXPECT_EQ(CountPlaced(Server), 1);
 }
 
 TEST_F(Play, ABlueprintThatIsDeletedAndSavedAnewCostsWhatItNowContains)

@@ -233,11 +233,17 @@ bool AKRBlueprintHologram::IsAlreadyPlacedHere() const
 	TArray<FOverlapResult> Overlaps;
 	GetWorld()->OverlapMultiByObjectType( Overlaps, Centre, FQuat::Identity, FCollisionObjectQueryParams( KRCollisionChannel::BlueprintProxy ),
 		FCollisionShape::MakeSphere( LocationTolerance ) );
+	const auto IsStanding = []( const AKRBlueprintProxy& proxy )
+	{
+		// The buildings of a large blueprint follow later, and those of a dismantled one dissolve for a while.
+		const TArray<AKRBuildable*> Buildables = proxy.GetBuildables();
+		return Buildables.IsEmpty() || proxy.HasAnyLightweightInstances() || Buildables.ContainsByPredicate( &FHologramHelpers::IsStanding );
+	};
 	return Overlaps.ContainsByPredicate(
-		[ this ]( const FOverlapResult& overlap )
+		[ & ]( const FOverlapResult& overlap )
 		{
 			const AKRBlueprintProxy* const Proxy = Cast<AKRBlueprintProxy>( overlap.GetActor() );
-			return Proxy && mBlueprintDescriptor && mBlueprintDescriptor->HasName( Proxy->GetBlueprintName().ToString() )
+			return Proxy && IsStanding( *Proxy ) && mBlueprintDescriptor && mBlueprintDescriptor->HasName( Proxy->GetBlueprintName().ToString() )
 				&& Proxy->GetActorLocation().Equals( GetActorLocation(), LocationTolerance )
 				&& Proxy->GetActorQuat().AngularDistance( GetActorQuat() ) < AngleTolerance;
 		} );
