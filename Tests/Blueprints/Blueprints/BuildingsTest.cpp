@@ -197,3 +197,13 @@ TEST_F(BlueprintBuildings, WhatReplacesAPartOfAPlacementBelongsToIt)
 	EXPECT_EQ(Placement->GetBuildables().Num(), 5);
 	EXPECT_EQ(Merged->GetBlueprintProxy(), Placement);
 }
+
+TEST_F(BlueprintBuildings, WhatMergesWithABeltOrPipeOutsideAPlacementDoesNotFallWithIt)
+{
+	const TArray<AKRBuildableConveyorBelt*> Belts = SpawnBeltRun(World, FastBelt, FVector(3000, 0, 100), { 800.f, 800.f });
+	AKRBuildablePipeline* const Pipe = SpawnPipe(World, FVector(3000, 1000, 100), FVector(4000, 1000, 100));
+	const TArray<AKRBuildablePipeline*> Pipes = AKRBuildablePipeline::Split(Pipe, 500.f, true, nullptr);
+	World->SpawnActor<AKRBlueprintProxy>()->AssignBuildables({ Belts[0], Pipes[0] });
+	EXPECT_FALSE(AKRBuildableConveyorBelt::Merge(Belts)->GetBlueprintProxy());
+	EXPECT_FALSE(AKRBuildablePipeline::Merge(Pipes, nullptr)->GetBlueprintProxy());
+}

@@ -141,6 +141,10 @@ AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::Merge( TArray<AKRBuildableCo
 	TArray<FSplinePointData> Points = KRSplineShape::JoinPoints( conveyors );
 	KRSplineShape::Straighten( Points, false );
 	AKRBuildableConveyorBelt* const Merged = First->SpawnReplacement( First->GetActorTransform(), MoveTemp( Points ), true );
+	if( conveyors.ContainsByPredicate( [ First ]( const AKRBuildableConveyorBelt* each ) { return each->GetBlueprintProxy() != First->GetBlueprintProxy(); } ) )
+	{
+		Merged->SetBlueprintProxy( nullptr ); // What reaches beyond a placed blueprint does not fall with it.
+	}
 	BeltReplacement::MoveOuterLinks( *First, *conveyors.Last(), *Merged, *Merged );
 
 	// The items of each belt go in front of those of the belts upstream of it.

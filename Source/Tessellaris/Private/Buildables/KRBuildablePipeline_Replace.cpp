@@ -81,6 +81,10 @@ AKRBuildablePipeline* AKRBuildablePipeline::Merge( TArray<AKRBuildablePipeline*>
 	KRSplineShape::FPoints Points = KRSplineShape::JoinPoints( pipelines );
 	KRSplineShape::Straighten( Points, true );
 	AKRBuildablePipeline* const Merged = CastChecked<AKRBuildablePipeline>( First->SpawnReplacement( First->GetActorTransform(), MoveTemp( Points ) ) );
+	if( pipelines.ContainsByPredicate( [ First ]( const AKRBuildablePipeline* each ) { return each->GetBlueprintProxy() != First->GetBlueprintProxy(); } ) )
+	{
+		Merged->SetBlueprintProxy( nullptr ); // What reaches beyond a placed blueprint does not fall with it.
+	}
 	MoveOuterEnds( *First, *pipelines.Last(), *Merged, *Merged, TEXT( "AKRBuildablePipeline::Merge" ) );
 
 	Merged->mIgnoreActorsForIndicator.Add( instigator );
