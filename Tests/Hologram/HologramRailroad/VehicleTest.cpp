@@ -88,6 +88,19 @@ TEST_F(RailroadVehicles, JoinTheFreeEndOfATrainAcrossJoints)
 	EXPECT_EQ(Engine->GetTrain()->GetConsist().Vehicles.Num(), 4);
 }
 
+TEST_F(RailroadVehicles, StandWhereTrainsOnTheNeighbouringTrackCanPass)
+{
+	LayTrack(Server, Site, Site + FVector(9000, 0, 0));
+	for (const auto& [Distance, Gap] : { std::pair(2000.f, 450.0), std::pair(7000.f, 510.0) })
+	{
+		PlaceTrain(LayTrack(Server, Site + FVector(0, Gap, 0), Site + FVector(9000, Gap, 0)), Distance, TEXT("D"));
+	}
+	Replicate();
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 2000), TEXT("EncroachingVehicle"));
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle"));
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 7000), TEXT(""));
+}
+
 TEST_F(RailroadVehicles, OnlyOneOfTwoPlayersBuildsAWagonAtTheSamePlace)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));

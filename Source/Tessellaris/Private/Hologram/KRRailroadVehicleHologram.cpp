@@ -83,11 +83,11 @@ void AKRRailroadVehicleHologram::StandOnTrack()
 	}
 }
 
-TArray<AKRRailroadVehicle*> AKRRailroadVehicleHologram::OverlapRailroadVehicles( double extraLength ) const
+TArray<AKRRailroadVehicle*> AKRRailroadVehicleHologram::OverlapRailroadVehicles( double extraLength, double extraWidth ) const
 {
 	constexpr ECollisionChannel RailroadVehicleChannel = ECC_GameTraceChannel11;
 	const FVector Centre = GetActorLocation() + FVector( 0.0, 0.0, 200.0 );
-	const FVector Extent( mLength * 0.5 + extraLength, 200.0, 200.0 );
+	const FVector Extent( mLength * 0.5 + extraLength, 200.0 + extraWidth, 200.0 );
 
 	FCollisionResponseParams Responses( ECR_Ignore );
 	Responses.CollisionResponse.SetResponse( RailroadVehicleChannel, ECR_Overlap );
@@ -139,7 +139,9 @@ FRailroadTrackPosition AKRRailroadVehicleHologram::FindPlaceBeside( const AKRRai
 
 void AKRRailroadVehicleHologram::CheckRoomOnTrack()
 {
-	if( OverlapRailroadVehicles( 0.0 ).ContainsByPredicate( [ this ]( const AKRRailroadVehicle* vehicle ) { return vehicle != mSnappedVehicle; } ) )
+	// Trains that stand less than 5 m apart on neighbouring tracks hold each other, and neither could leave.
+	constexpr double ExtraWidth = 149.0;
+	if( OverlapRailroadVehicles( 0.0, ExtraWidth ).ContainsByPredicate( [ this ]( const AKRRailroadVehicle* vehicle ) { return vehicle != mSnappedVehicle; } ) )
 	{
 		AddConstructDisqualifier( UKRCDEncroachingVehicle::StaticClass() );
 	}
