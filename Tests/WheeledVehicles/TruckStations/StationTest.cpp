@@ -136,7 +136,17 @@ TEST_F(TruckStations, ARoadOverOrUnderAStationDoesNotStopThere)
 
 	// The docking point of a station on a slope lies partly in the floor, and is looked at again after a load.
 	const AKRBuildableDockingStation& Station = Build(Moor + Deck);
-	EXPECT_EQ(PointsOf(*LayPath(*Server, { { Moor + Deck - FVector(0, 0, 150) } }))[0]->FindDockingStation(), &Station);
+	const auto FindStationAtHeight = [&](double Height)
+	{ return PointsOf(*LayPath(*Server, { { Moor + Deck + FVector(0, 0, Height) } }))[0]->FindDockingStation(); };
+	EXPECT_EQ(FindStationAtHeight(-150), &Station);
+	EXPECT_EQ(FindStationAtHeight(-300), nullptr) << "A truck just fits under the deck.";
+
+	// Players also lay floors over a road that trucks already drive. It keeps its station.
+	for (const double Height : { 50.0, 150.0 })
+	{
+		BuildLightweight(*Server, TEXT("GreatSlab"), Moor + Deck + FVector(0, 0, Height));
+	}
+	EXPECT_EQ(FindStationAtHeight(0), &Station);
 }
 
 TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)

@@ -271,7 +271,7 @@ void AKRBuildableDockingStation::OnDockAreaEndOverlap(
 bool AKRBuildableDockingStation::IsOnSameFloor( const FVector& place ) const
 {
 	constexpr double WheelHeight = 50.0;
-	constexpr double TruckHeight = 200.0;
+	constexpr double TruckHeight = 175.0;
 	if( !mDockArea )
 	{
 		return false;
@@ -281,8 +281,9 @@ bool AKRBuildableDockingStation::IsOnSameFloor( const FVector& place ) const
 	const FVector InTruck( place.X, place.Y, FMath::Clamp( Area.GetCenter().Z, place.Z + WheelHeight, place.Z + TruckHeight ) );
 	const FVector InArea( place.X, place.Y, FMath::Clamp( InTruck.Z, Area.Min.Z, Area.Max.Z ) );
 	FHitResult Floor;
-	return !GetWorld()->LineTraceSingleByObjectType(
+	const bool IsBlocked = GetWorld()->LineTraceSingleByObjectType(
 		Floor, InTruck, InArea, ECC_WorldStatic, FCollisionQueryParams( SCENE_QUERY_STAT( FindFloorAtDock ), false, this ) );
+	return !IsBlocked || Floor.bStartPenetrating; // A floor that was laid over a path later does not take it away from its station.
 }
 
 void AKRBuildableDockingStation::FindStationTargets( TArray<AKRTargetPoint*>& out_targets ) const
