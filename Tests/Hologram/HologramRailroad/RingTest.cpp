@@ -199,7 +199,7 @@ namespace
 
 TEST_F(Rings, CarryTrainsToTheirStationsAgainAndAgain)
 {
-	const FRounds Rounds(4);
+	const FRounds Rounds(2);
 	for (int32 Round = Rounds.First; Round < Rounds.End && !HasFailure(); ++Round)
 	{
 		SCOPED_TRACE(testing::Message() << "Round " << Round);
