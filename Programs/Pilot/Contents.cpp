@@ -181,6 +181,10 @@ namespace
 		{
 			return TEXT(" It stays where it has docked, because the truck station has no power.");
 		}
+		if (Dock && Dock->IsProductionPaused() && Dock->IsLoadUnloading() && !Dock->GetIsInLoadMode())
+		{
+			return TEXT(" It stays where it has docked, because the truck station is on standby.");
+		}
 		const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(&Thing);
 		const bool bHasPoorFuel = Station && Station->GetInfo() && Station->GetInfo()->GetStationStatus() == EDockingStationStatus::DSS_FuelTypeWarning;
 		return bHasPoorFuel ? TEXT(" A tank of its fuel does not last for the way of each truck that docks here.") : TEXT("");

@@ -2,6 +2,7 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableCircuitSwitch.h"
+#include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePixelSign.h"
@@ -437,14 +438,20 @@ TEST_F(Commands, APlayerLearnsWhatHisDroneWaitsFor)
 TEST_F(Commands, APlayerLearnsWhatKeepsATruckInAStation)
 {
 	const FVector Place(3000, 0, 0);
-	const AKRBuildable* const Station = SpawnBuilding(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Place);
+	AKRBuildableDockingStation* const Station = SpawnBuilding<AKRBuildableDockingStation>(*Server, TEXT("WheeledVehicles/Build_Wainhouse"), Place);
 	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Place);
+	Truck->GetStorageInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+	Station->SetIsInLoadMode(false);
 	DrivePath(*Truck, *LayPath(*Server, { { Place } }));
 	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("walk to Dray Truck"), TEXT("open"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It stays where it has docked, because the truck station has no power."));
 	GivePower(Station);
-	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
-	EXPECT_THAT(LastPrinted(), Not(HasSubstr("no power")));
+	Station->SetIsProductionPaused(true);
+	ASSERT_TRUE(Play({ TEXT("wait 30"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It stays where it has docked, because the truck station is on standby."));
+	Station->SetIsProductionPaused(false);
+	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), Not(HasSubstr("It stays")));
 }
 
 TEST_F(Commands, APlayerOpensATruckAndItsStationFromEverySide)
