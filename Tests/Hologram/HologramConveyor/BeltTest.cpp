@@ -289,6 +289,31 @@ TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
 	EXPECT_EQ(Ada.Build<AKRBuildableConveyorBase>()->GetConnection0()->GetConnection(), Next->GetConnection1());
 }
 
+TEST_F(Belts, LaidInBothDirectionsFromASupportBecomeOneLine)
+{
+	const FVector Feet[] = { Site + FVector(-1500, 0, 0), Site, Site + FVector(1500, 0, 0) };
+	for (const FVector& Foot : Feet)
+	{
+		Put(TEXT("Conveyors/Build_Trestle"), Foot);
+	}
+	Replicate();
+
+	// The client does not receive the first belt, because no time passes.
+	const auto Lay = [&](const FVector& End)
+	{
+		const FVector Outwards = (End - Site).GetSafeNormal() * 50;
+		Ada.Gun->Hold(SlowBeltRecipe);
+		Ada.Gun->AimAt(Site + Outwards);
+		EXPECT_FALSE(Ada.Click());
+		Ada.Gun->AimAt(End - Outwards);
+		EXPECT_TRUE(Ada.Click());
+		return Ada.Build<AKRBuildableConveyorBelt>();
+	};
+	const AKRBuildableConveyorBelt* const First = Lay(Feet[0]);
+	const AKRBuildableConveyorBelt* const Second = Lay(Feet[2]);
+	EXPECT_EQ(First->GetConnection0()->GetConnection(), Second->GetConnection1());
+}
+
 TEST_F(Belts, JoinTheBeltThatHasReplacedTheirTarget)
 {
 	const AKRBuildable* const Source = PutSource(Site);

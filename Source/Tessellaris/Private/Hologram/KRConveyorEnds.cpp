@@ -46,7 +46,17 @@ bool KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedP
 		return KRConnectionSearch::TakeNewNeighbour< UKRFactoryConnectionComponent >(
 			*ownPorts[ end ], snappedPorts[ end ], IsSnapPoint, &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
 	};
-	return TakeAt( 0 ) && TakeAt( 1 );
+	const bool IsFarEndBound = snappedPorts[ 1 ] && snappedPorts[ 1 ]->GetDirection() != EFactoryConnectionDirection::FCD_SNAP_ONLY;
+	if( !TakeAt( 0 ) )
+	{
+		// Both conveyors begin at the support, or both end there. The new one follows the other, as if the player had seen it when he aimed.
+		SetDirections( ownPorts, nullptr, ownPorts[ 1 ]->GetDirection() );
+		if( IsFarEndBound || !TakeAt( 0 ) )
+		{
+			return false;
+		}
+	}
+	return TakeAt( 1 );
 }
 
 void KRConveyorEnds::SetDirections( const FPorts& ownPorts, const UKRFactoryConnectionComponent* snappedFirst, EFactoryConnectionDirection freeDirection )

@@ -25,8 +25,8 @@ namespace KRConveyorEnds
 	bool IsAnyTaken( const FPorts& snappedPorts );
 
 	/**
-	 * On the server, takes the ports that have reached the supports at which the client has aimed, in place of their snap points. Returns false if a port is in
-	 * the way that cannot be joined.
+	 * On the server, takes the ports that have reached the supports at which the client has aimed, in place of their snap points. The flow turns round if the
+	 * port at the first end asks for it and the second end is not bound to a port. Returns false if a port is in the way that cannot be joined.
 	 */
 	bool TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedPorts );
 
