@@ -316,20 +316,24 @@ TEST_F(Belts, LaidInBothDirectionsFromASupportBecomeOneLine)
 
 TEST_F(Belts, JoinTheBeltThatHasReplacedTheirTarget)
 {
-	const AKRBuildable* const Source = PutSource(Site);
-	const FVector Start = GetOutput(Source)->GetComponentLocation() + FVector(1000, 0, 0);
-	AKRBuildableConveyorBelt* const Old = SpawnBeltRun(Server, SlowBelt, Start, { 800.f })[0];
-	Replicate();
-	Ada.Gun->Hold(SlowBeltRecipe);
-	Ada.AimAtPort(GetOutput(Source));
-	Ada.Click();
-	Ada.Gun->AimAt(Start, Start + FVector(-100, 0, 500));
-	ASSERT_TRUE(Ada.Click());
+	for (const bool bDissolves : { true, false })
+	{
+		SCOPED_TRACE(bDissolves);
+		const AKRBuildable* const Source = PutSource(Site + FVector(0, bDissolves ? 0 : 2000, 0));
+		const FVector Start = GetOutput(Source)->GetComponentLocation() + FVector(1000, 0, 0);
+		AKRBuildableConveyorBelt* const Old = SpawnBeltRun(Server, SlowBelt, Start, { 800.f })[0];
+		Replicate();
+		Ada.Gun->Hold(SlowBeltRecipe);
+		Ada.AimAtPort(GetOutput(Source));
+		Ada.Click();
+		Ada.Gun->AimAt(Start, Start + FVector(-100, 0, 500));
+		ASSERT_TRUE(Ada.Click());
 
-	Old->Destroy();
-	const AKRBuildableConveyorBelt* const New = SpawnBeltRun(Server, FastBelt, Start, { 800.f })[0];
-	const AKRBuildableConveyorBelt* const Belt = Ada.Build<AKRBuildableConveyorBelt>();
-	EXPECT_EQ(Belt->GetConnection1()->GetConnection(), New->GetConnection0());
+		bDissolves ? IKRDismantleInterface::Execute_Dismantle(Old) : static_cast<void>(Old->Destroy());
+		const AKRBuildableConveyorBelt* const New = SpawnBeltRun(Server, FastBelt, Start, { 800.f })[0];
+		const AKRBuildableConveyorBelt* const Belt = Ada.Build<AKRBuildableConveyorBelt>();
+		EXPECT_EQ(Belt->GetConnection1()->GetConnection(), New->GetConnection0());
+	}
 }
 
 TEST_F(Belts, OfTwoPlayersWhoTakeOnePortOnlyTheFirstBuilds)

@@ -45,14 +45,16 @@ namespace KRConnectionSearch
 	/**
 	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
 	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. So does one in the
-	 * place of a connection that is gone, because what it belonged to has been replaced. Returns false if another connection blocks the snap point.
+	 * place of a connection that is gone or dissolves, because what it belonged to has been replaced. Returns false if another connection blocks the snap point.
 	 */
 	template<class ConnectionType>
 	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, bool ( *isSnapPoint )( const ConnectionType* ),
 		ConnectionType* ( *findCompatible )(const ConnectionType*, const FVector&, const AActor*, float))
 	{
 		constexpr double FacingDot = -0.99;
-		if( snapped && !isSnapPoint( snapped ) )
+		const AKRBuildable* const Building = snapped ? Cast<AKRBuildable>( snapped->GetOwner() ) : nullptr;
+		const bool IsGone = !snapped || ( Building && Building->GetIsDismantled() );
+		if( !IsGone && !isSnapPoint( snapped ) )
 		{
 			return true;
 		}
@@ -64,7 +66,7 @@ namespace KRConnectionSearch
 			snapped = Partner;
 			return true;
 		}
-		if( !snapped )
+		if( IsGone )
 		{
 			return true;
 		}
