@@ -237,6 +237,21 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 	EXPECT_NE(Judge(Splitter).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
 }
 
+TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersRightBehindEachOtherGoes)
+{
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 1000 })[0];
+	Hold(SplitterRecipe);
+	AimAlong(Belt, 500);
+	AKRBuildable* const Second = Build();
+	Hold(SplitterRecipe);
+	AimAlong(CastChecked<AKRBuildableConveyorBelt>(GetInput(Second)->GetConnectedBuildable()), 470);
+	const AKRBuildable* const First = Build();
+	const AKRBuildable* const Next = GetOutput(Second)->GetConnectedBuildable();
+	ASSERT_EQ(GetOutput(First)->GetConnectedBuildable(), Second);
+	IKRDismantleInterface::Execute_Dismantle(Second);
+	EXPECT_EQ(GetOutput(First)->GetConnectedBuildable(), Next);
+}
+
 TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
 {
 	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
