@@ -132,10 +132,16 @@ TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
 	PortOf(UprightPump, 0)->SetConnection(PortOf(Fork, 1));
 	Wire(SpawnPowerSource(World, At(11000), 10.f), UprightPump);
 	FPipe* BesidePump = SpawnRiser(PortOf(Fork, 2));
+	auto* FirstValve = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(15100));
+	auto* SecondValve = SpawnBuilding<AKRBuildablePipelinePump>(World, TEXT("Pipes/Build_Valve"), At(15300));
+	PortOf(FirstValve, 0)->SetConnection(SpawnFluidSource(World, At(15000), Water()));
+	PortOf(SecondValve, 0)->SetConnection(PortOf(FirstValve, 1));
+	FPipe* BehindValves = SpawnRiser(PortOf(SecondValve, 1));
 	const auto LevelOf = [](FPipe* Riser) { return BoxOf(Riser).GetFill() * BoxOf(Riser).ColumnHeight; };
 
 	Advance(120.0);
 	EXPECT_NEAR(LevelOf(Direct), 11.3f, 1.f);
+	EXPECT_NEAR(LevelOf(BehindValves), 11.3f, 1.f);
 	EXPECT_NEAR(LevelOf(BesidePump), 1.5f, 0.3f) << "A pump does not lift the water beside its inlet, which is 10 m above the source.";
 	EXPECT_LT(LevelOf(Pumped), 3.f);
 	EXPECT_EQ(Pump->GetProductionIndicatorStatus(), EProductionStatus::IS_ERROR);

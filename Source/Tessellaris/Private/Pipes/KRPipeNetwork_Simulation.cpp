@@ -32,10 +32,7 @@ namespace
 	/** Returns the pressure difference that drives fluid from the previous to the current box, given the head on each side. */
 	float GetDrivingPressure( const PipeJunction& junction, float previousHead, float currentHead )
 	{
-		const float Difference = ( junction.bPreviousIsLiftInlet ? 0.f : previousHead ) - ( junction.bCurrentIsLiftInlet ? 0.f : currentHead );
-		const bool IsPressedOutOfValveInlet = junction.bAtPumpConsumer
-			&& ( Difference >= 0.f ? junction.bPreviousIsValveInlet : junction.bCurrentIsValveInlet );
-		return IsPressedOutOfValveInlet ? 0.f : Difference;
+		return ( junction.bPreviousIsLiftInlet ? 0.f : previousHead ) - ( junction.bCurrentIsLiftInlet ? 0.f : currentHead );
 	}
 
 	/** Returns the share of the flow limit that remains for a box that gives liquid: how much of its opening at that height the liquid covers. */
@@ -86,6 +83,10 @@ namespace
 	{
 		FFluidBox& Previous = *junction.PreviousFluidBox;
 		FFluidBox& Current = *junction.CurrentFluidBox;
+		if( wantedFlow > 0.f ? junction.bPreviousIsValveInlet : junction.bCurrentIsValveInlet )
+		{
+			wantedFlow = deltaPressure = 0.f; // The pressure behind a valve slows down what flows in, but drives nothing back out of the inlet.
+		}
 		const bool IsForward = wantedFlow > 0.f;
 		FFluidBox& Giver = IsForward ? Previous : Current;
 		FFluidBox& Receiver = IsForward ? Current : Previous;
