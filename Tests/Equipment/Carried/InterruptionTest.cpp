@@ -433,6 +433,7 @@ public:
 			EXPECT_TRUE(AdvanceUntil(IsAtRest, 20, 0.1f));
 		}
 		MoveTo(Ada, Home);
+		Advance(1.0); // A watcher who looks away hears of it up to a second later.
 	}
 
 	/** Notes what one machine knows of the player's body. */
