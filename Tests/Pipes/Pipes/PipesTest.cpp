@@ -160,7 +160,7 @@ TEST_F(Pipes, ARiserFillsToTheHeightOfItsHead)
 	EXPECT_NEAR(Pump->GetIndicatorHeadLift(), 0.f, 0.01f);
 }
 
-TEST_F(Pipes, BothBranchesOfALoopShowTheirFlowAndATankItsFill)
+TEST_F(Pipes, PipelinesShowTheirFlowAloneAndInALoopAndATankItsFill)
 {
 	FTestWorld& World = Open();
 	AKRBuildable* Fork = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(1000));
@@ -170,12 +170,14 @@ TEST_F(Pipes, BothBranchesOfALoopShowTheirFlowAndATankItsFill)
 	const FPipe* Forwards = LinkByPipe(PortOf(Fork, 2), PortOf(Join, 2));
 	const FPipe* Backwards = LinkByPipe(PortOf(Join, 3), PortOf(Fork, 3));
 	LinkByPipe(PortOf(Join, 1), PortOf(Tank, 0));
+	const FPipe* Alone = LinkByPipe(SpawnFluidSource(World, At(10000), Water()), SpawnFluidSink(World, At(11000)));
 	Advance(10.0);
 	Tank->SetActorTickEnabled(true); // With no player near, the significance manager has stopped the tick that smooths the indicators.
 	Advance(50.0);
 
 	// The flow comes in surges, which are the same in both branches.
 	EXPECT_GT(Forwards->GetIndicatorFlow(), 1.f);
+	EXPECT_GT(Alone->GetIndicatorFlow(), 1.f);
 	EXPECT_NEAR(Backwards->GetIndicatorFlow(), -Forwards->GetIndicatorFlow(), 0.1f);
 	EXPECT_GT(Tank->GetFlowFill(), Tank->GetFlowDrain() + 1.f);
 	EXPECT_GT(BoxOf(Tank).Content, 200.f);

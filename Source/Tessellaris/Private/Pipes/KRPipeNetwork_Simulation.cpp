@@ -98,7 +98,7 @@ namespace
 
 		junction.FlowAmount = IsForward ? Amount : -Amount;
 		junction.Flow = IsForward ? Rate : -Rate;
-		Current.FlowThrough += Current.FlowDirection * junction.Flow * 0.5f;
+		Current.FlowThrough += junction.CurrentFlowDirection * junction.Flow * 0.5f;
 		Previous.FlowThrough += junction.PreviousFlowDirection * junction.Flow * 0.5f;
 		Receiver.FlowFill += Rate;
 		Giver.FlowDrain += Rate;

@@ -41,6 +41,13 @@ static bool CanBeOverdrawn( const UKRPipeConnectionComponent& connection )
 	return connection.GetFluidIntegrant()->GetPipeConnections().Num() > MaxConnectionsWithoutOverdraw;
 }
 
+/** Returns the sign with which flows into the box through this connection count as flow through the box. */
+static float GetFlowDirectionAt( const UKRPipeConnectionComponent& connection )
+{
+	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( connection.GetOwner() );
+	return Pipeline && Pipeline->GetConnection0() == &connection ? 1.f : -1.f;
+}
+
 static PipeJunction MakePipeJunction( const UKRPipeConnectionComponent* previous, const UKRPipeConnectionComponent* current )
 {
 	check( current );
@@ -54,6 +61,7 @@ static PipeJunction MakePipeJunction( const UKRPipeConnectionComponent* previous
 	Junction.CurrentFluidBox = Current.Box;
 	Junction.PreviousOffsetZ = Previous.GetOffsetZ( Z );
 	Junction.CurrentOffsetZ = Current.GetOffsetZ( Z );
+	Junction.CurrentFlowDirection = GetFlowDirectionAt( *current );
 	Junction.bAtPumpConsumer = PumpSide.IsLiftInlet || PumpSide.IsValveInlet;
 	Junction.bPreviousIsLiftInlet = Previous.IsLiftInlet;
 	Junction.bCurrentIsLiftInlet = Current.IsLiftInlet;
@@ -63,13 +71,6 @@ static PipeJunction MakePipeJunction( const UKRPipeConnectionComponent* previous
 	Junction.PreviousConnection = previous;
 	Junction.CurrentConnection = current;
 	return Junction;
-}
-
-/** Returns the sign with which flows into the box through this connection count as flow through the box. */
-static float GetFlowDirectionAt( const UKRPipeConnectionComponent& connection )
-{
-	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( connection.GetOwner() );
-	return Pipeline && Pipeline->GetConnection0() == &connection ? 1.f : -1.f;
 }
 
 /** Call this when every box has its FlowDirection. */
@@ -148,7 +149,7 @@ void AKRPipeNetwork::RebuildUpdateList()
 				{
 					mValveInlets.Add( mUpdateList.Num() - 1 );
 				}
-				Integrant->GetFluidBox()->FlowDirection = GetFlowDirectionAt( *Connection );
+				Integrant->GetFluidBox()->FlowDirection = Junction.CurrentFlowDirection;
 			}
 		}
 	}

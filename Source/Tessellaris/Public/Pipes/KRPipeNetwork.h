@@ -34,8 +34,9 @@ struct TESSELLARIS_API PipeJunction
 	/** The height of the connection above the lowest point of each box, in metres. */
 	float PreviousOffsetZ = 0.f;
 	float CurrentOffsetZ = 0.f;
-	/** The sign with which the flow counts into FlowThrough of the previous box. The current box uses its own FlowDirection. */
+	/** The sign with which the flow counts into FlowThrough of each box. */
 	float PreviousFlowDirection = 0.f;
+	float CurrentFlowDirection = 0.f;
 
 	/** Whether the junction lies at the inlet of a pump or valve. Pressure groups end there. */
 	bool bAtPumpConsumer = false;
