@@ -237,18 +237,24 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 	EXPECT_NE(Judge(Splitter).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
 }
 
-TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersRightBehindEachOtherGoes)
+TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfThreeSplittersRightBehindEachOtherGoes)
 {
 	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 1000 })[0];
-	Hold(SplitterRecipe);
-	AimAlong(Belt, 500);
-	AKRBuildable* const Second = Build();
-	Hold(SplitterRecipe);
-	AimAlong(CastChecked<AKRBuildableConveyorBelt>(GetInput(Second)->GetConnectedBuildable()), 470);
-	const AKRBuildable* const First = Build();
-	const AKRBuildable* const Next = GetOutput(Second)->GetConnectedBuildable();
+	const auto Drop = [this](AKRBuildable* Into, double Offset)
+	{
+		Hold(SplitterRecipe);
+		AimAtPointOf(Into, Site + FVector(Offset, 0, 100));
+		return Build();
+	};
+	AKRBuildable* const Second = Drop(Belt, 500);
+	const AKRBuildable* const First = Drop(GetInput(Second)->GetConnectedBuildable(), 460);
+	AKRBuildable* const Third = Drop(GetOutput(Second)->GetConnectedBuildable(), 540);
+	const AKRBuildable* const Next = GetOutput(Third)->GetConnectedBuildable();
 	ASSERT_EQ(GetOutput(First)->GetConnectedBuildable(), Second);
+	ASSERT_EQ(GetOutput(Second)->GetConnectedBuildable(), Third);
 	IKRDismantleInterface::Execute_Dismantle(Second);
+	EXPECT_EQ(GetOutput(First)->GetConnectedBuildable(), Third);
+	IKRDismantleInterface::Execute_Dismantle(Third);
 	EXPECT_EQ(GetOutput(First)->GetConnectedBuildable(), Next);
 }
 

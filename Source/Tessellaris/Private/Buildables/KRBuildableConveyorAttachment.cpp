@@ -123,17 +123,17 @@ void AKRBuildableConveyorAttachment::Dismantle_Implementation()
 
 void AKRBuildableConveyorAttachment::JoinNeighbours()
 {
-	// Two attachments on a belt may stand less than half a metre apart. Then no belt lies between them, and the first is linked to the belt behind the second.
-	constexpr double MaxGap = 1.0, MaxGapBesideAttachment = 51.0;
-
 	UKRFactoryConnectionComponent* const Source = FindPartnerOfAttachmentPort( *this, TEXT( "Input1" ) );
 	UKRFactoryConnectionComponent* const Target = FindPartnerOfAttachmentPort( *this, TEXT( "Output1" ) );
 	if( !Source || !Target )
 	{
 		return;
 	}
-	const bool IsBesideAttachment = Source->GetOwner()->IsA<AKRBuildableConveyorAttachment>() || Target->GetOwner()->IsA<AKRBuildableConveyorAttachment>();
-	if( FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= ( IsBesideAttachment ? MaxGapBesideAttachment : MaxGap ) )
+
+	// An attachment may stand up to half a metre before or behind this one without a belt between them.
+	constexpr double BaseGap = 1.0, GapPerAttachment = 50.0;
+	const int32 NumAttachments = Source->GetOwner()->IsA<AKRBuildableConveyorAttachment>() + Target->GetOwner()->IsA<AKRBuildableConveyorAttachment>();
+	if( FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= BaseGap + NumAttachments * GapPerAttachment )
 	{
 		return;
 	}
