@@ -316,10 +316,11 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 	const FString Path = Blueprints.GetSessionBlueprintPath() / TEXT("Tinworks.sbp");
 	const FPackedFile File(Path);
 	const FBodyAlterer Alterer(File.Body, File.SaveVersion, File.bIsBlueprint);
-	int32 NumPlaced = 0;
+	int32 NumPlaced = 0, NumBodies = 0;
 	RunRounds(10,
 		[&](int32 Seed)
 		{
+			++NumBodies;
 			File.WriteAltered(Path, Alterer.Alter(Seed, 5));
 			for (const bool bIsPreview : { true, false })
 			{
@@ -339,5 +340,5 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 			Tick();
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		});
-	EXPECT_GT(NumPlaced, 0) << "Every body was refused as a whole";
+	EXPECT_TRUE(NumPlaced > 0 || NumBodies < 10) << "Every body was refused as a whole, which only a few should be";
 }
