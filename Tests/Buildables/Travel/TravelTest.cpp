@@ -100,6 +100,21 @@ TEST_F(JumpPads, AWaitingPlayerIsThrownFromEverySpotToTheLandingLocationAndPaysO
 	}
 }
 
+TEST_F(JumpPads, APlayerIsThrownThroughThePlaceOfABuildingThatIsGone)
+{
+	FTestWorld& World = OpenAlone();
+	AKRBuildable* const InTheWay = SpawnBuilding(World, TEXT("Architecture/Build_SolidBlock"), Site + FVector(0, 700, 700));
+	PutPad(World);
+	ASSERT_LT(FVector::Dist2D(Pad->GetTrajectoryData().LandingLocation, Site), 1000);
+	ASSERT_TRUE(ChargesFully());
+	IKRDismantleInterface::Execute_Dismantle(InTheWay);
+	Advance(2.0);
+	Place(Walker, Site + FVector(0, 0, 20));
+	Advance(0.5);
+	ASSERT_TRUE(AdvanceUntil([&] { return Movement->IsMovingOnGround(); }, 10));
+	EXPECT_GT(FVector::Dist2D(Feet(), Site), 2000);
+}
+
 TEST_F(JumpPads, ALooseBodyIsThrownToTheLandingLocationWhateverSpeedItCameWith)
 {
 	FTestWorld& World = Open();

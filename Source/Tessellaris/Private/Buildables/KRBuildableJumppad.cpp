@@ -177,9 +177,9 @@ FTrajectoryData AKRBuildableJumppad::SimulateTrajectory(
 		// A trace for no particular object type is stopped by all that blocks the static world, and so passes through triggers and holograms.
 		FHitResult Hit;
 		bool IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
-		while( IsHit && Hit.GetActor() && Hit.GetActor()->IsA<APawn>() )
+		while( IsHit && Hit.GetActor() && ( Hit.GetActor()->IsA<APawn>() || Hit.GetComponent()->IsSimulatingPhysics() ) )
 		{
-			// Whoever stands in the way now will be elsewhere when the pad throws.
+			// What can move will be elsewhere when the pad throws, or is what it throws.
 			Params.AddIgnoredActor( Hit.GetActor() );
 			IsHit = pWorld->LineTraceSingleByChannel( Hit, Current, Next, ECC_WorldStatic, Params );
 		}
@@ -262,6 +262,8 @@ void AKRBuildableJumppad::Launch()
 {
 	UE_LOG( LogJumpPad, Display, TEXT( "LAUNCH [Components: %i, Characters: %i, Vehicles: %i]" ), ComponentsToLaunch.Num(), CharactersToLaunch.Num(),
 		VehiclesToLaunch.Num() );
+
+	ResimulateTrajectory(); // What stood in the way when the pad was built may be gone by now.
 
 	// The lists are taken first, because a launch raises events that may change them.
 	const TArray<TObjectPtr<UPrimitiveComponent>> Components = MoveTemp( ComponentsToLaunch );
