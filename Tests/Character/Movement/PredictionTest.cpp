@@ -114,6 +114,20 @@ TEST_F(Prediction, WhoTurnsRoundSeesTheOthersWhereTheyAre)
 	}
 }
 
+TEST_F(Prediction, WhoLooksAwayHearsAtOnceThatSomebodyFallsOverAndGetsUp)
+{
+	APlayerController* const Watcher = AtWatcher->GetWorld()->GetFirstPlayerController();
+	Place(AtServer, Watcher->GetPawn()->GetActorLocation() + FVector(500, 0, 0));
+	Watcher->SetControlRotation(FRotator(0, 180, 0));
+	for (const bool bIsLimp : { true, false, true, false })
+	{
+		Advance(1.1);
+		AtServer->RagdollCharacter(bIsLimp);
+		Advance(0.2);
+		EXPECT_EQ(AtWatcher->IsRagdolled(), bIsLimp);
+	}
+}
+
 TEST_F(Prediction, APerfectLineNeedsNoCorrection)
 {
 	RunCourse(DefaultStep);

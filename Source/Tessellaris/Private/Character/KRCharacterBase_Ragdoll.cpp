@@ -30,6 +30,7 @@ void AKRCharacterBase::RagdollCharacter( bool newRagdoll )
 	{
 		mIsRagdolled = newRagdoll;
 		DoRagdoll_Internal();
+		ForceNetUpdate(); // Whoever looks away would otherwise hear of it up to a second later.
 	}
 	else
 	{
