@@ -229,33 +229,44 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 		EXPECT_EQ(Sink->GetStorageInventory()->GetNumItems(Clay), 10);
 	}
 
-	// A splitter without a belt between it and the store cannot become a sorter.
-	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(
-		Server, FastBelt, Site + FVector(200, 2000, 100), { 1000 }, nullptr, GetInput(SpawnStorage(Server, Site + FVector(1400, 2000, 0))))[0];
-	AKRBuildable* const Splitter = Drop(SplitterRecipe, Belt, 980);
+	// A splitter of an older save may have no belt between it and the store. It cannot become a sorter.
+	AKRBuildable* const Splitter = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(0, 2000, 100));
+	LinkBuildings(Splitter, SpawnStorage(Server, Site + FVector(200, 2000, 0)));
 	Hold(SorterRecipe);
 	EXPECT_NE(Judge(Splitter).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
 }
 
-TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfThreeSplittersRightBehindEachOtherGoes)
+TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThem)
 {
-	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 1000 })[0];
-	const auto Drop = [this](AKRBuildable* Into, double Offset)
+	const AKRBuildable* const Sink = SpawnStorage(Server, Site + FVector(1200, 0, 0));
+	SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 1000 }, nullptr, GetInput(Sink));
+	TArray<AKRBuildable*> Splitters;
+	for (const double Offset : { 500, 460, 540, 520, 990 })
 	{
 		Hold(SplitterRecipe);
-		AimAtPointOf(Into, Site + FVector(Offset, 0, 100));
-		return Build();
-	};
-	AKRBuildable* const Second = Drop(Belt, 500);
-	const AKRBuildable* const First = Drop(GetInput(Second)->GetConnectedBuildable(), 460);
-	AKRBuildable* const Third = Drop(GetOutput(Second)->GetConnectedBuildable(), 540);
-	const AKRBuildable* const Next = GetOutput(Third)->GetConnectedBuildable();
-	ASSERT_EQ(GetOutput(First)->GetConnectedBuildable(), Second);
-	ASSERT_EQ(GetOutput(Second)->GetConnectedBuildable(), Third);
-	IKRDismantleInterface::Execute_Dismantle(Second);
-	EXPECT_EQ(GetOutput(First)->GetConnectedBuildable(), Third);
-	IKRDismantleInterface::Execute_Dismantle(Third);
-	EXPECT_EQ(GetOutput(First)->GetConnectedBuildable(), Next);
+		FHitResult Hit = HitOn(nullptr, Site + FVector(Offset, 0, 100), FVector::UpVector);
+		for (AKRBuildableConveyorBelt* Belt : FindStanding<AKRBuildableConveyorBelt>(Ada.GetWorld()))
+		{
+			if (Belt->GetConnection0()->GetComponentLocation().X < Hit.Location.X && Belt->GetConnection1()->GetComponentLocation().X > Hit.Location.X)
+			{
+				Hit.HitObjectHandle = Belt;
+			}
+		}
+		RunHologramFrame(*Held(), Hit, Ada.Gun->GetBuilderInventory());
+		Splitters.Add(Build());
+	}
+	for (AKRBuildable* Splitter : Splitters)
+	{
+		EXPECT_TRUE(GetOutput(Splitter)->GetConnectedBuildable()->IsA<AKRBuildableConveyorBelt>());
+	}
+	for (AKRBuildable* Splitter : Splitters)
+	{
+		IKRDismantleInterface::Execute_Dismantle(Splitter);
+	}
+	const TArray<AKRBuildableConveyorBelt*> Belts = FindStanding<AKRBuildableConveyorBelt>(Server);
+	ASSERT_EQ(Belts.Num(), 1);
+	EXPECT_NEAR(Belts[0]->GetLength(), 1000, 1);
+	EXPECT_TRUE(GetInput(Sink)->IsConnected());
 }
 
 TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)

@@ -125,15 +125,8 @@ void AKRBuildableConveyorAttachment::JoinNeighbours()
 {
 	UKRFactoryConnectionComponent* const Source = FindPartnerOfAttachmentPort( *this, TEXT( "Input1" ) );
 	UKRFactoryConnectionComponent* const Target = FindPartnerOfAttachmentPort( *this, TEXT( "Output1" ) );
-	if( !Source || !Target )
-	{
-		return;
-	}
-
-	// An attachment may stand up to half a metre before or behind this one without a belt between them.
-	constexpr double BaseGap = 1.0, GapPerAttachment = 50.0;
-	const int32 NumAttachments = Source->GetOwner()->IsA<AKRBuildableConveyorAttachment>() + Target->GetOwner()->IsA<AKRBuildableConveyorAttachment>();
-	if( FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= BaseGap + NumAttachments * GapPerAttachment )
+	constexpr double MaxGap = 1.0;
+	if( !Source || !Target || FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= MaxGap )
 	{
 		return;
 	}

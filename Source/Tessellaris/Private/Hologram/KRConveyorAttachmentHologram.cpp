@@ -4,6 +4,7 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 #include "Buildables/KRBuildablePoleBase.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "Buildables/KRConnectionSearch.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
@@ -19,10 +20,8 @@ namespace AttachmentRules
 {
 	/** Within this distance of a free end, the hologram does not stand on the belt. */
 	constexpr float FreeEndZone = 25.f;
-	/** Within this distance of an end, the belt is not cut. */
+	/** Within this distance of an end, the belt is not cut, unless a piece of it must remain there. This is also the length of that piece. */
 	constexpr float UncutZone = 50.f;
-	/** A smart splitter leaves this much of the belt in front of a building. Another attachment fits there, even if rounding makes it a little shorter. */
-	constexpr float KeptLength = UncutZone + 1.f;
 
 	constexpr double StackingDistance = 200.0;
 
@@ -36,6 +35,23 @@ namespace AttachmentRules
 	constexpr double MaxSnappedPortGap = 10.0;
 	/** Two ports face each other if the dot product of their forward vectors is below this. */
 	constexpr double FacingDot = -0.9;
+
+	/** Returns whether a belt's end is linked to another conveyor. A client does not know the link, and looks for the conveyor that touches the end. */
+	static bool LeadsToConveyor( const UKRFactoryConnectionComponent& end )
+	{
+		if( const AKRBuildable* const Building = end.GetConnectedBuildable() )
+		{
+			return Building->IsA<AKRBuildableConveyorBase>();
+		}
+		const FVector Location = end.GetComponentLocation();
+		const auto IsNextConveyor = [ & ]( const UKRFactoryConnectionComponent* port )
+		{
+			return end.CanConnectTo( port ) && port->GetOwner()->IsA<AKRBuildableConveyorBase>()
+				&& FVector::Dist( port->GetComponentLocation(), Location ) < MaxSnappedPortGap;
+		};
+		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( end.GetWorld(), Location, 0.f );
+		return KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true ).ContainsByPredicate( IsNextConveyor );
+	}
 
 	static bool HasDirection( const UKRFactoryConnectionComponent& port )
 	{
@@ -163,16 +179,14 @@ bool AKRConveyorAttachmentHologram::TrySnapToBelt( AKRBuildableConveyorBelt& bel
 	return true;
 }
 
-bool AKRConveyorAttachmentHologram::IsSmartSplitter() const { return mBuildClass && mBuildClass->IsChildOf( AKRBuildableSplitterSmart::StaticClass() ); }
-
 FFloatInterval AKRConveyorAttachmentHologram::GetOffsetsWithinBelt() const
 {
 	const UKRFactoryConnectionComponent& End = *mSnappedConveyor->GetConnection1();
-	const bool FollowsSmartSplitter = Cast<AKRBuildableSplitterSmart>( mSnappedConveyor->GetConnection0()->GetConnectedBuildable() ) != nullptr;
-	const bool HandsToBuilding = End.IsConnected() && !Cast<AKRBuildableConveyorBase>( End.GetConnectedBuildable() );
 	const float Length = mSnappedConveyor->GetLength();
-	return FFloatInterval( FollowsSmartSplitter ? AttachmentRules::UncutZone : 0.f,
-		IsSmartSplitter() && HandsToBuilding ? FMath::Max( Length - AttachmentRules::KeptLength, 0.f ) : Length );
+	const float KeptLength = FMath::Min( AttachmentRules::UncutZone, Length / 2.f );
+	const bool FollowsAttachment = Cast<AKRBuildableConveyorAttachment>( mSnappedConveyor->GetConnection0()->GetConnectedBuildable() ) != nullptr;
+	const bool LeadsToBuilding = End.IsConnected() && !AttachmentRules::LeadsToConveyor( End );
+	return FFloatInterval( FollowsAttachment ? KeptLength : 0.f, LeadsToBuilding ? Length - KeptLength : Length );
 }
 
 void AKRConveyorAttachmentHologram::MoveOntoBelt()
@@ -308,7 +322,7 @@ void AKRConveyorAttachmentHologram::CheckUpgradeConnections()
 		const AKRBuildable* const Partner = oldPort->GetConnectedBuildable();
 		return oldPort->GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT && Partner && !Partner->IsA<AKRBuildableConveyorBase>();
 	};
-	if( IsSmartSplitter() && OldPorts.ContainsByPredicate( HandsToNoConveyor ) )
+	if( mBuildClass->IsChildOf( AKRBuildableSplitterSmart::StaticClass() ) && OldPorts.ContainsByPredicate( HandsToNoConveyor ) )
 	{
 		AddConstructDisqualifier( UKRCDInvalidUpgradeConnections::StaticClass() );
 	}
@@ -340,7 +354,7 @@ void AKRConveyorAttachmentHologram::CheckValidPlacement()
 	{
 		CheckUpgradeConnections();
 	}
-	else if( !IsSnapTargetAvailable() || ( mSnappedConveyor && !GetOffsetsWithinBelt().IsValid() ) )
+	else if( !IsSnapTargetAvailable() )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
@@ -408,12 +422,14 @@ void AKRConveyorAttachmentHologram::JoinIntoBelt( const AKRBuildable& attachment
 	UKRFactoryConnectionComponent* Upstream = nullptr;
 	UKRFactoryConnectionComponent* Downstream = nullptr;
 	bool IsCut = false;
-	if( mSnappedConveyorOffset < AttachmentRules::UncutZone )
+	const FFloatInterval Offsets = GetOffsetsWithinBelt();
+	const float Length = mSnappedConveyor->GetLength();
+	if( mSnappedConveyorOffset < AttachmentRules::UncutZone && Offsets.Contains( 0.f ) )
 	{
 		Downstream = mSnappedConveyor->GetConnection0();
 		Upstream = Downstream->GetConnection();
 	}
-	else if( mSnappedConveyorOffset > mSnappedConveyor->GetLength() - AttachmentRules::UncutZone )
+	else if( mSnappedConveyorOffset > Length - AttachmentRules::UncutZone && Offsets.Contains( Length ) )
 	{
 		Upstream = mSnappedConveyor->GetConnection1();
 		Downstream = Upstream->GetConnection();

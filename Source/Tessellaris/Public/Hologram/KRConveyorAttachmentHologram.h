@@ -57,11 +57,9 @@ private:
 
 	/** Returns false near a free end of the belt, which is left to TrySnapToFreeConnection. */
 	bool TrySnapToBelt( AKRBuildableConveyorBelt& belt, const FVector& aim );
-	/** Returns whether it builds a smart splitter, which hands its items only to conveyors. */
-	bool IsSmartSplitter() const;
 	/**
-	 * Returns the offsets on mSnappedConveyor at which some of it remains between a smart splitter and any building behind it. The interval is not valid if the
-	 * belt is too short for that. A client does not know what a belt leads to, and leaves some in any case.
+	 * Returns the offsets on mSnappedConveyor at which a piece of it remains between the attachment and another attachment or a building behind it. So an
+	 * attachment hands its items only to conveyors, as a smart splitter must, and the belt can be joined again when one of two neighbours is dismantled.
 	 */
 	FFloatInterval GetOffsetsWithinBelt() const;
 	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset or the nearest offset that is possible, facing along the belt. */
