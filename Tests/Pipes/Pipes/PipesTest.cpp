@@ -603,6 +603,31 @@ TEST_F(Pipes, ValvesInARowPassTheHeadOnFromWhicheverEndTheLineIsLaid)
 	}
 }
 
+TEST_F(Pipes, ValvesInAForkDoNotThrottleItNearTheTopOfTheHead)
+{
+	FTestWorld& World = Open();
+	AKRBuildable* Fork = SpawnBuilding(World, TEXT("Pipes/Build_Junction"), At(800));
+	LinkByPipe(SpawnFluidSource(World, At(0), Water()), PortOf(Fork, 0));
+	TArray<FPipe*> Ends;
+	for (const int32 Branch : { 1, 2 })
+	{
+		const FVector Place = PortOf(Fork, Branch)->GetComponentLocation() + FVector(1100, 0, 500);
+		AKRBuildable* Valve = SpawnBuilding(World, TEXT("Pipes/Build_Valve"), Place);
+		LinkByPipe(PortOf(Fork, Branch), PortOf(Valve, 0));
+		Ends.Add(LinkByPipe(PortOf(Valve, 1), SpawnFluidSink(World, Place + FVector(1000, 0, 500))));
+	}
+	Advance(60.0);
+
+	constexpr int32 NumFrames = 900; // The flow comes in surges.
+	float Flow = 0.f;
+	for (int32 Frame = 0; Frame < NumFrames; ++Frame)
+	{
+		Tick();
+		Flow += (BoxOf(Ends[0]).FlowThrough + BoxOf(Ends[1]).FlowThrough) / NumFrames;
+	}
+	EXPECT_GT(Flow, 5.f);
+}
+
 TEST_F(Pipes, AValveAtThePortOfASourcePassesItsHeadOn)
 {
 	FTestWorld& World = Open();

@@ -272,6 +272,11 @@ bool AKRPipeNetwork::UpdatePropagatedPressure( const PipeJunction& junction )
 	return GetTopPressureGroup( Valve.PressureGroup ).RaiseHeads( Source.MaxPressureHead, Source.MaxLiquidHead );
 }
 
+float AKRPipeNetwork::GetPressureHead( const FFluidBox& box ) const
+{
+	return box.PressureGroup >= 0 ? mPressureGroups[ FindTopMostPressureGroupIndex( box.PressureGroup ) ].MaxPressureHead : GetBoxLevel( box );
+}
+
 void AKRPipeNetwork::UpdatePressure( PipeJunction& junction )
 {
 	ForEachBoxOfJunction( junction,
@@ -320,8 +325,14 @@ void AKRPipeNetwork::UpdateFlow( PipeJunction& junction, float dt ) const
 	}
 	const FFluidBox& Previous = *junction.PreviousFluidBox;
 	const FFluidBox& Current = *junction.CurrentFluidBox;
-	const float DeltaPressure = GetDrivingPressure(
+	float DeltaPressure = GetDrivingPressure(
 		junction, FMath::Max( 0.f, Previous.Pressure - junction.PreviousOffsetZ ), FMath::Max( 0.f, Current.Pressure - junction.CurrentOffsetZ ) );
+	const bool IsForward = DeltaPressure >= 0.f;
+	if( ( IsForward ? junction.bPreviousIsValveInlet : junction.bCurrentIsValveInlet )
+		&& GetPressureHead( IsForward ? Previous : Current ) <= GetPressureHead( IsForward ? Current : Previous ) )
+	{
+		DeltaPressure = 0.f; // A full valve throttles what flows in only if the head behind it is higher than the head in front of it.
+	}
 	const float Flow = AccelerateFlow( junction.Flow, mGravity * mFlowFactor * DeltaPressure, dt );
 
 	const float GiverOffsetZ = Flow > 0.f ? junction.PreviousOffsetZ : junction.CurrentOffsetZ;

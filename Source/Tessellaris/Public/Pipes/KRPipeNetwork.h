@@ -217,6 +217,8 @@ private:
 	/** Returns the top of the group's tree, or the group that is reached after 100 hops. */
 	int32 FindTopMostPressureGroupIndex( int32 index ) const;
 	PressureGroup& GetTopPressureGroup( int32 index ) { return mPressureGroups[ FindTopMostPressureGroupIndex( index ) ]; }
+	/** Returns the head of the box's group, or the level of a box without a group. */
+	float GetPressureHead( const FFluidBox& box ) const;
 	/** Returns the group of a full box, raised to the heads of the box itself. A box without a group gets one. */
 	PressureGroup& RaiseOwnPressureGroup( FFluidBox& fullBox );
 	/** Puts two full boxes into one group. */
