@@ -363,6 +363,9 @@ TEST_F(Belts, TheServerMeasuresLengthAlongTheCurveAndSlopeAlongTheChords)
 {
 	Ada.Gun->Hold(SlowBeltRecipe);
 	Ada.Gun->AimAt(Site + FVector(0, 3000, 0));
+	Ada.Click();
+	Ada.Click(); // The pole stays low.
+	Ada.Gun->AimAt(Site + FVector(1000, 3000, 0));
 	Ada.GetHologram()->AddActorWorldOffset(FVector(0, 0, 2000));
 	const auto Slope = [](double Degrees) { return MakeStraightSpline(FRotator(Degrees, 0, 0).Vector() * 1000); };
 	const auto Arch = [](double Length, const FVector& Bulge) { return TArray<FSplinePointData>{ { FVector(0), Bulge }, { FVector(Length, 0, 0), -Bulge } }; };
@@ -497,11 +500,13 @@ TEST_F(BeltsWithoutPoles, StartAndEndOnlyAtPorts)
 	EXPECT_EQ(UKRConstructDisqualifier::GetDisqualifyingText(UKRCDBeltMustSnap::StaticClass()).ToString(), TEXT("A belt must start at a port or on a pole."));
 	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
 
-	const AKRBuildable* const Depot = PutDepot(Site + FVector(2400, 0, 0));
+	AKRBuildable* const Depot = PutDepot(Site + FVector(2400, 0, 0));
 	StartAtSource();
 	Ada.Gun->AimAt(Site + FVector(1500, 500, 0));
 	EXPECT_FALSE(Ada.Click());
 	Ada.AimAtPort(GetInput(Depot));
 	EXPECT_TRUE(Ada.Click());
 	EXPECT_EQ(Ada.Send(), TEXT(""));
+	Depot->Destroy();
+	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
 }

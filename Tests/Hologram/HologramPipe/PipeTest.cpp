@@ -230,7 +230,7 @@ TEST_F(Pipes, TheCurvedModeWidensATightTurnWithOnePointForEachEnd)
 	EXPECT_LE(PointsOf(Hologram).Num(), 6);
 }
 
-TEST_F(Pipes, MixedFluidsTakenPortsAndForgedShapesAreRefused)
+TEST_F(Pipes, MixedFluidsTakenOrMissingPortsAndForgedShapesAreRefused)
 {
 	UKRPipeConnectionComponent* const From = PutPort(Site + FVector(0, 0, 500), FRotator::ZeroRotator);
 	UKRPipeConnectionComponent* const To = PutPort(Site + FVector(1500, 0, 500), FRotator(0, 180, 0));
@@ -252,6 +252,8 @@ TEST_F(Pipes, MixedFluidsTakenPortsAndForgedShapesAreRefused)
 	EXPECT_EQ(Ada.Send(), TEXT("PipeFluidTypeMismatch"));
 	To->SetFluidDescriptor(Water);
 	To->SetConnection(SpawnFluidSink(Server, To->GetComponentLocation()));
+	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
+	To->GetOwner()->Destroy();
 	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
 
 	ValueOf<TArray<TObjectPtr<AKRBuildablePassthrough>>>(Hologram, TEXT("mSnappedPassthroughs")).Pop();

@@ -15,10 +15,14 @@ void AKRConveyorBeltHologram::CheckValidPlacement()
 		return;
 	}
 
-	if( !FindUsablePole( StartEnd ) && !mSnappedConnectionComponents[ StartEnd ] )
+	// What the player has aimed at may be gone when the server reads his request.
+	for( int32 End = StartEnd; End <= GetActiveEnd(); ++End )
 	{
-		const bool IsFindingStart = mBuildStep == ESplineHologramBuildStep::SHBS_FindStart;
-		AddConstructDisqualifier( IsFindingStart ? UKRCDBeltMustSnap::StaticClass() : UKRCDInvalidPlacement::StaticClass() );
+		if( !FindUsablePole( End ) && !mSnappedConnectionComponents[ End ] )
+		{
+			const bool IsFindingStart = mBuildStep == ESplineHologramBuildStep::SHBS_FindStart;
+			AddConstructDisqualifier( IsFindingStart ? UKRCDBeltMustSnap::StaticClass() : UKRCDInvalidPlacement::StaticClass() );
+		}
 	}
 	if( mSplineComponent->GetSplineLength() > mMaxSplineLength )
 	{

@@ -47,9 +47,14 @@ void AKRPipelineHologram::CheckValidPlacement()
 
 void AKRPipelineHologram::CheckEnds()
 {
-	if( !FindPoleSnapConnection( StartEnd ) && !GetSnappedPassthrough( StartEnd ) && !IsConnectionSnapped( false ) )
+	// What the player has aimed at may be gone when the server reads his request.
+	const int32 LastEnd = mIsPlacedByMessage ? FarEnd : GetActiveEnd();
+	for( int32 End = StartEnd; End <= LastEnd; ++End )
 	{
-		AddConstructDisqualifier( IsPastFirstStep() ? UKRCDInvalidPlacement::StaticClass() : UKRCDPipeMustSnap::StaticClass() );
+		if( !FindPoleSnapConnection( End ) && !GetSnappedPassthrough( End ) && !IsConnectionSnapped( End == FarEnd ) )
+		{
+			AddConstructDisqualifier( IsPastFirstStep() ? UKRCDInvalidPlacement::StaticClass() : UKRCDPipeMustSnap::StaticClass() );
+		}
 	}
 	if( !ValidateFluidRequirements() )
 	{
