@@ -171,6 +171,18 @@ TEST_F(BlueprintTransfer, AFileThatTheServerHasLostDoesNotHoldUpTheOthers)
 	EXPECT_TRUE(AdvanceUntil([&] { return BlueprintsOf(ClientAgain).FindBlueprintDescriptor(TEXT("Pair")) != nullptr; }, 10));
 }
 
+TEST_F(BlueprintTransfer, ABlueprintThatIsSavedAgainAtTheMomentOfItsDeletionReachesTheClients)
+{
+	const TArray<AKRBuildable*> Poles = { SpawnPole(Server, FVector(3000, 0, 0)) };
+	ASSERT_TRUE(Save(Server, TEXT("Row"), Poles));
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 30));
+	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row")));
+	ASSERT_TRUE(Save(Server, TEXT("Row"), Poles));
+	Advance(0.5);
+	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 10));
+}
+
 TEST_F(BlueprintTransfer, ADeletedBlueprintLeavesTheShoppingLists)
 {
 	SavePoles(TEXT("Row"), 1);

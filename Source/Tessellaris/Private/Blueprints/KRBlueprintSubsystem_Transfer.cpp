@@ -10,6 +10,7 @@
 #include "KRLogCategories.h"
 #include "Player/KRPlayerState.h"
 #include "ShoppingList/KRShoppingListComponent.h"
+#include "TimerManager.h"
 
 // --- Manifests ---
 
@@ -388,6 +389,13 @@ void AKRBlueprintSubsystem::Multicast_DeleteBlueprintDescriptor_Implementation( 
 	if( UKRBlueprintDescriptor* const Descriptor = FindBlueprintDescriptor( blueprintName ) )
 	{
 		DeleteBlueprintDescriptor_Internal( Descriptor );
+	}
+	if( !HasAuthority() )
+	{
+		// If the blueprint was saved again at the same moment, the manifest is as before, and no notify tells this client that it lacks the file.
+		constexpr float SecondsUntilManifestArrives = 2.f;
+		FTimerHandle Handle;
+		GetWorldTimerManager().SetTimer( Handle, this, &AKRBlueprintSubsystem::OnRep_ServerManifest, SecondsUntilManifestArrives, false );
 	}
 }
 
