@@ -269,6 +269,27 @@ TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThe
 	EXPECT_TRUE(GetInput(Sink)->IsConnected());
 }
 
+TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAtItsSideAgain)
+{
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	AKRBuildableStorage* const Sink = SpawnStorage(Server, Site + FVector(0, 2000, 0));
+	SpawnBeltRun(Server, FastBelt, Site + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Site, Clay, 20)));
+	const auto Drop = [this]
+	{
+		Hold(SplitterRecipe);
+		AimAlong(FindStanding<AKRBuildableConveyorBelt>(Server).Last(), 500);
+		return Build();
+	};
+	AKRBuildable* const Old = Drop();
+	const UKRFactoryConnectionComponent* const Side = GetOutput(Old, 1);
+	SpawnBelt(Server, LoadContentClass(FastBelt), Side->GetComponentLocation(), MakeStraightSpline(Side->GetForwardVector() * 500), GetOutput(Old, 1),
+		GetInput(Sink));
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	Drop();
+	Advance(10);
+	EXPECT_GT(Sink->GetStorageInventory()->GetNumItems(Clay), 0);
+}
+
 TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
 {
 	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];

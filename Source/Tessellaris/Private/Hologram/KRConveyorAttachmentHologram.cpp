@@ -36,21 +36,27 @@ namespace AttachmentRules
 	/** Two ports face each other if the dot product of their forward vectors is below this. */
 	constexpr double FacingDot = -0.9;
 
+	/** Returns the port of a conveyor that touches and faces this one and could be linked to it. Either both are linked already or neither is. */
+	static UKRFactoryConnectionComponent* FindConveyorAt( const UKRFactoryConnectionComponent& port )
+	{
+		const FVector Location = port.GetComponentLocation();
+		const auto Fits = [ & ]( const UKRFactoryConnectionComponent* other )
+		{
+			return port.CanConnectTo( other ) && other->IsConnected() == port.IsConnected() && other->GetOwner()->IsA<AKRBuildableConveyorBase>()
+				&& FHologramHelpers::IsStanding( other->GetOwner() ) && FVector::Dist( other->GetComponentLocation(), Location ) < MaxSnappedPortGap
+				&& ( other->GetForwardVector() | port.GetForwardVector() ) < FacingDot;
+		};
+		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( port.GetWorld(), Location, 0.f );
+		const TArray<UKRFactoryConnectionComponent*> Ports = KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true );
+		UKRFactoryConnectionComponent* const* const Found = Ports.FindByPredicate( Fits );
+		return Found ? *Found : nullptr;
+	}
+
 	/** Returns whether a belt's end is linked to another conveyor. A client does not know the link, and looks for the conveyor that touches the end. */
 	static bool LeadsToConveyor( const UKRFactoryConnectionComponent& end )
 	{
-		if( const AKRBuildable* const Building = end.GetConnectedBuildable() )
-		{
-			return Building->IsA<AKRBuildableConveyorBase>();
-		}
-		const FVector Location = end.GetComponentLocation();
-		const auto IsNextConveyor = [ & ]( const UKRFactoryConnectionComponent* port )
-		{
-			return end.CanConnectTo( port ) && port->GetOwner()->IsA<AKRBuildableConveyorBase>()
-				&& FVector::Dist( port->GetComponentLocation(), Location ) < MaxSnappedPortGap;
-		};
-		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( end.GetWorld(), Location, 0.f );
-		return KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true ).ContainsByPredicate( IsNextConveyor );
+		const AKRBuildable* const Building = end.GetConnectedBuildable();
+		return Building ? Building->IsA<AKRBuildableConveyorBase>() : FindConveyorAt( end ) != nullptr;
 	}
 
 	static bool HasDirection( const UKRFactoryConnectionComponent& port )
@@ -414,6 +420,15 @@ void AKRConveyorAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	else if( mSnappedConnection && !mSnappedConnection->IsConnected() )
 	{
 		JoinToSnappedConnection( *inBuildable );
+	}
+
+	// An attachment that is put back where one stood also takes the other belts that were left there.
+	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( inBuildable ) )
+	{
+		if( UKRFactoryConnectionComponent* const Conveyor = Port->IsConnected() ? nullptr : AttachmentRules::FindConveyorAt( *Port ) )
+		{
+			Port->SetConnection( Conveyor );
+		}
 	}
 }
 
