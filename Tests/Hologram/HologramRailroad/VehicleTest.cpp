@@ -101,6 +101,24 @@ TEST_F(RailroadVehicles, StandWhereTrainsOnTheNeighbouringTrackCanPass)
 	EXPECT_EQ(Aim(Ada, EngineRecipe, 7000), TEXT(""));
 }
 
+TEST_F(RailroadVehicles, LeaveAWreckItsPlaceOnTheTrackButNotTheGroundBesideIt)
+{
+	AKRTrain* const Train = PlaceTrain(LayTrack(Server, Site, Site + FVector(9000, 0, 0)), 2000.f, TEXT("D"));
+	Advance(0.1);
+	Train->NetMulticast_OnDerail(0.f);
+	const auto Throw = [&](const FVector& Offset)
+	{
+		Train->GetFirstVehicle()->SetActorLocation(Site + Offset, false, nullptr, ETeleportType::TeleportPhysics);
+		Advance(3);
+	};
+	Throw(FVector(2000, 1000, 0));
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 2000), TEXT("EncroachingVehicle"));
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle"));
+	Throw(FVector(6000, 450, 0));
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 6000), TEXT(""));
+	EXPECT_EQ(Ada.Send(), TEXT(""));
+}
+
 TEST_F(RailroadVehicles, OnlyOneOfTwoPlayersBuildsAWagonAtTheSamePlace)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));

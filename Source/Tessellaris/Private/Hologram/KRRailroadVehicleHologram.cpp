@@ -83,11 +83,11 @@ void AKRRailroadVehicleHologram::StandOnTrack()
 	}
 }
 
-TArray<AKRRailroadVehicle*> AKRRailroadVehicleHologram::OverlapRailroadVehicles( double extraLength, double extraWidth ) const
+TArray<AKRRailroadVehicle*> AKRRailroadVehicleHologram::OverlapRailroadVehicles( double extraLength ) const
 {
 	constexpr ECollisionChannel RailroadVehicleChannel = ECC_GameTraceChannel11;
 	const FVector Centre = GetActorLocation() + FVector( 0.0, 0.0, 200.0 );
-	const FVector Extent( mLength * 0.5 + extraLength, 200.0 + extraWidth, 200.0 );
+	const FVector Extent( mLength * 0.5 + extraLength, 200.0, 200.0 );
 
 	FCollisionResponseParams Responses( ECR_Ignore );
 	Responses.CollisionResponse.SetResponse( RailroadVehicleChannel, ECR_Overlap );
@@ -139,9 +139,10 @@ FRailroadTrackPosition AKRRailroadVehicleHologram::FindPlaceBeside( const AKRRai
 
 void AKRRailroadVehicleHologram::CheckRoomOnTrack()
 {
-	// Trains that stand less than 5 m apart on neighbouring tracks hold each other, and neither could leave.
-	constexpr double ExtraWidth = 149.0;
-	if( OverlapRailroadVehicles( 0.0, ExtraWidth ).ContainsByPredicate( [ this ]( const AKRRailroadVehicle* vehicle ) { return vehicle != mSnappedVehicle; } ) )
+	const AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() );
+	const bool HasRoom = !Railroad || !mTrackPosition.IsValid() || Railroad->HasRoomForVehicle( mTrackPosition, mLength, mSnappedVehicle );
+	const auto IsInWay = [ this ]( const AKRRailroadVehicle* vehicle ) { return vehicle != mSnappedVehicle; };
+	if( !HasRoom || OverlapRailroadVehicles( 0.0 ).ContainsByPredicate( IsInWay ) ) // The second test also finds wrecks that lie on the track.
 	{
 		AddConstructDisqualifier( UKRCDEncroachingVehicle::StaticClass() );
 	}

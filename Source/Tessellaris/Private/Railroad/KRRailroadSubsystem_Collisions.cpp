@@ -30,11 +30,36 @@ float AKRRailroadSubsystem::SweepRailroadPositions( const FVector2f& extents, co
 	return EndGap < 0.f ? StartGap / ( StartGap - EndGap ) : 1.f;
 }
 
+/** How far from the middle of its track a vehicle touches others, however wide it is. */
+static constexpr float VehicleCollisionRadius = 250.f;
+
+bool AKRRailroadSubsystem::HasRoomForVehicle( const FRailroadTrackPosition& position, float length, const AKRRailroadVehicle* neighbour ) const
+{
+	FVector Location, TrackDirection;
+	position.GetWorldLocationAndDirection( Location, TrackDirection );
+	const FVector2f Extents( length * 0.5f, VehicleCollisionRadius );
+	const auto IsInWay = [ & ]( const AKRRailroadVehicle* other )
+	{
+		if( !IsValid( other ) || other == neighbour || FVector::Dist( other->GetActorLocation(), Location ) >= other->GetLength() * 0.5f + length )
+		{
+			return false;
+		}
+		const FVector2f OtherExtents( other->GetLength() * 0.5f, VehicleCollisionRadius );
+		const FRailroadTrackPosition OtherPosition = other->GetTrackPosition();
+		const auto TouchesAhead = [ & ]( float direction )
+		{
+			return SweepRailroadPositions( Extents, position, direction, position, OtherExtents, OtherPosition ) < 1.f
+				|| SweepRailroadPositions( OtherExtents, OtherPosition, direction, OtherPosition, Extents, position ) < 1.f;
+		};
+		return TouchesAhead( 1.f ) || TouchesAhead( -1.f );
+	};
+	return !mTrains.ContainsByPredicate(
+		[ &IsInWay ]( const AKRTrain* train ) { return IsValid( train ) && train->GetConsist().Vehicles.ContainsByPredicate( IsInWay ); } );
+}
+
 AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain& train, const AKRRailroadVehicle& vehicle, const FRailroadTrackPosition& from,
 	const FRailroadTrackPosition& to, float distance, float& out_fraction ) const
 {
-	constexpr float Radius = 250.f;
-
 	const FVector Location = vehicle.GetActorLocation();
 	const float Direction = FMath::Sign( distance ) * ( vehicle.IsOrientationReversed() ? -1.f : 1.f );
 	AKRRailroadVehicle* Hit = nullptr;
@@ -57,8 +82,8 @@ AKRRailroadVehicle* AKRRailroadSubsystem::SolveVehicleCollisions( const AKRTrain
 			{
 				continue;
 			}
-			const float Fraction = SweepRailroadPositions(
-				FVector2f( vehicle.GetLength() * 0.5f, Radius ), from, Direction, to, FVector2f( HalfLength, Radius ), Candidate->GetTrackPosition() );
+			const float Fraction = SweepRailroadPositions( FVector2f( vehicle.GetLength() * 0.5f, VehicleCollisionRadius ), from, Direction, to,
+				FVector2f( HalfLength, VehicleCollisionRadius ), Candidate->GetTrackPosition() );
 			if( Fraction < out_fraction )
 			{
 				out_fraction = Fraction;

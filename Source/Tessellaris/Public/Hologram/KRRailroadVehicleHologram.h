@@ -46,8 +46,8 @@ private:
 	/** Moves the hologram to its track position. Does nothing if that is invalid. */
 	void StandOnTrack();
 
-	/** Returns the railroad vehicles that touch the hologram, or would if it reached farther at both ends and sides. The nearest comes first. */
-	TArray<AKRRailroadVehicle*> OverlapRailroadVehicles( double extraLength, double extraWidth = 0.0 ) const;
+	/** Returns the railroad vehicles that touch the hologram, or would if it were longer at both ends. The nearest comes first. */
+	TArray<AKRRailroadVehicle*> OverlapRailroadVehicles( double extraLength ) const;
 	/** Returns the track position at the free coupler of a vehicle. If both are free, the hologram chooses the one on its side. Returns an invalid one if it cannot be coupled. */
 	FRailroadTrackPosition FindPlaceBeside( const AKRRailroadVehicle& vehicle ) const;
 	/** Returns whether the vehicle can be coupled on the side on which the hologram stands. */

@@ -179,6 +179,11 @@ public:
 	/** Cuts a train between two neighbours, of which the first is nearer to the train's first vehicle. If it cannot, logs why. */
 	void DecoupleTrains( AKRRailroadVehicle* first, AKRRailroadVehicle* second, EDecouplingPolicy policy );
 
+	// --- KRRailroadSubsystem_Collisions.cpp ---
+
+	/** Returns whether a new vehicle of this length would touch no other one, also on a track beside its own. Trains that touch hold each other. The neighbour does not count. */
+	bool HasRoomForVehicle( const FRailroadTrackPosition& position, float length, const AKRRailroadVehicle* neighbour ) const;
+
 	// --- KRRailroadSubsystem_Movement.cpp. Clients run the same simulation, and steer it towards the server's. ---
 
 	/** Lists what there is to move, and moves the inputs of all locomotives on. Called once in each frame. */
