@@ -13,6 +13,7 @@
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
+#include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
@@ -25,6 +26,7 @@
 #include "Power/KRPowerCircuit.h"
 #include "Power/KRPowerConnectionComponent.h"
 #include "Progression/KRRecipe.h"
+#include "Railroad/KRRailroadTimeTable.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
 #include "Railroad/KRTrain.h"
@@ -136,6 +138,21 @@ namespace
 		return Text;
 	}
 
+	/** Tells for what a train waits that is docked at a station. */
+	const TCHAR* DescribeDocking(const AKRTrain& Train)
+	{
+		for (TActorIterator<AKRBuildableTrainPlatformCargo> It(Train.GetWorld()); It; ++It)
+		{
+			const AKRRailroadVehicle* const Docked = It->GetDockedActor();
+			if (Docked && Docked->GetTrain() == &Train && (It->IsProductionPaused() || !It->HasPower()))
+			{
+				return It->IsProductionPaused() ? TEXT(" Its train stays where it has docked, because a platform is on standby.")
+												: TEXT(" Its train stays where it has docked, because a platform has no power.");
+			}
+		}
+		return TEXT(" Its train has docked, and stays until the rules of this stop let it go.");
+	}
+
 	/** Tells what the train of a vehicle does or, if it drives itself but does not get on, what keeps it from that. */
 	const TCHAR* DescribeTrain(const AKRRailroadVehicle& Vehicle, const AKRTrain& Train)
 	{
@@ -150,6 +167,10 @@ namespace
 		switch (Train.GetSelfDrivingError())
 		{
 		case ESelfDrivingLocomotiveError::SDLE_NoError:
+			if (Train.IsDocked())
+			{
+				return DescribeDocking(Train);
+			}
 			return FMath::Abs(Vehicle.GetRailroadVehicleMovementComponent()->GetForwardSpeed()) < SlowestSpeed
 				? TEXT(" Its train drives itself, and now waits at a station or a lamp.")
 				: TEXT(" Its train drives itself.");
@@ -159,8 +180,13 @@ namespace
 		case ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal: return TEXT(" Its train has been waiting at a lamp for a long time.");
 		case ESelfDrivingLocomotiveError::SDLE_StationUnreachableWithSignals:
 			return TEXT(" Its train finds no way to its next stop, because lamps on the way face the other way.");
-		case ESelfDrivingLocomotiveError::SDLE_InvalidLocomotivePlacement:
 		case ESelfDrivingLocomotiveError::SDLE_NoPath:
+			if (Train.HasTimeTable() && Train.GetTimeTable()->GetNumStops() == 1)
+			{
+				return TEXT(" Its train has reached the only stop of its time table.");
+			}
+			break;
+		case ESelfDrivingLocomotiveError::SDLE_InvalidLocomotivePlacement:
 		case ESelfDrivingLocomotiveError::SDLE_StationUnreachable: break;
 		}
 		return TEXT(" Its train finds no way to its next stop.");

@@ -325,7 +325,23 @@ namespace
 	FObstacle SetDuration(FPilot& Pilot, const FArguments& Arguments)
 	{
 		return ChangeRules(Pilot, GetStopIndex(Arguments),
-			[Seconds = float(Arguments.Numbers[1])](FTrainDockingRuleSet& Rules) { return std::exchange(Rules.DockForDuration, Seconds) != Seconds; });
+			[Seconds = float(Arguments.Numbers[1])](FTrainDockingRuleSet& Rules)
+			{
+				const bool bWaitedForCargo = std::exchange(Rules.DockingDefinition, ETrainDockingDefinition::TDD_LoadUnloadOnce)
+					!= ETrainDockingDefinition::TDD_LoadUnloadOnce;
+				return std::exchange(Rules.DockForDuration, Seconds) != Seconds || bWaitedForCargo;
+			});
+	}
+
+	FObstacle WaitForCargo(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return ChangeRules(Pilot, GetStopIndex(Arguments),
+			[](FTrainDockingRuleSet& Rules)
+			{
+				const bool bLeftEarly = !std::exchange(Rules.IsDurationAndRule, true);
+				return std::exchange(Rules.DockingDefinition, ETrainDockingDefinition::TDD_FullyLoadUnload) != ETrainDockingDefinition::TDD_FullyLoadUnload
+					|| bLeftEarly;
+			});
 	}
 
 	template<TArray<TSubclassOf<UKRItemDescriptor>> FTrainDockingRuleSet::* Filter> FObstacle AddToFilter(FPilot& Pilot, const FArguments& Arguments)
@@ -530,6 +546,7 @@ TArray<FCommand> MakeTransportCommands()
 		{ TEXT("unpair"), TEXT("leaves the drone of the open port without a destination"), &Unpair },
 		{ TEXT("stop at STATION"), TEXT("adds a stop to the time table of the train"), &AddStop },
 		{ TEXT("stop N for SECONDS"), TEXT("sets how long the train stays at a stop"), &SetDuration },
+		{ TEXT("stop N until full"), TEXT("lets the train stay at a stop until its wagons are full or, where they are unloaded, empty"), &WaitForCargo },
 		{ TEXT("stop N loads ITEM"), TEXT("lets the train load only this item there, and those that were named before"),
 			&AddToFilter<&FTrainDockingRuleSet::LoadFilterDescriptors> },
 		{ TEXT("stop N unloads ITEM"), TEXT("lets the train unload only this item there, and those that were named before"),

@@ -484,8 +484,11 @@ TEST_F(Commands, APlayerDocksATruckAndEditsATimeTable)
 	ASSERT_TRUE(Play({ TEXT("walk to 900 1400"), TEXT("walk to 900 -650"), TEXT("walk to 0 -650"), TEXT("look at 0 -1000 150"), TEXT("press E"),
 		TEXT("wait until driving Drover Engine") }));
 	ASSERT_TRUE(Play({ TEXT("name Milk Train"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("stop at Mill"), TEXT("go to stop 2"), TEXT("remove stop 3"),
-		TEXT("stop 2 unloads Clay"), TEXT("autopilot on"), TEXT("autopilot off"), TEXT("cancel docking") }));
+		TEXT("stop 1 until full"), TEXT("stop 1 for 5"), TEXT("stop 2 until full"), TEXT("stop 2 unloads Clay"), TEXT("autopilot on"), TEXT("autopilot off"),
+		TEXT("cancel docking") }));
 	EXPECT_EQ(Train->GetTimeTable()->GetNumStops(), 2);
+	EXPECT_EQ(Train->GetTimeTable()->GetStop(0).DockingRuleSet.DockingDefinition, ETrainDockingDefinition::TDD_LoadUnloadOnce);
+	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.DockingDefinition, ETrainDockingDefinition::TDD_FullyLoadUnload);
 	EXPECT_EQ(Train->GetTimeTable()->GetStop(1).DockingRuleSet.UnloadFilterDescriptors.Num(), 1);
 	for (const TCHAR* const Line : { TEXT("stop 3 for 5"), TEXT("remove stop 3"), TEXT("go to stop 0") })
 	{
@@ -558,6 +561,30 @@ TEST_F(Commands, APlayerLearnsWhyATrainDoesNotGetOn)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has derailed; 'press E' at one of the vehicles puts it back."));
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("walk to Drover Engine"), TEXT("press E"), TEXT("wait 1") }));
 	EXPECT_FALSE(Train->IsDerailed());
+}
+
+TEST_F(Commands, APlayerLearnsWhyATrainStaysAtItsStation)
+{
+	const FPlatformRow Row = PlaceRow(*Server, FVector(6000, -1000, 0), FVector::ForwardVector, TEXT("SQ"));
+	AKRBuildablePowerPole* const Source = PowerTracks(LayTrack(*Server, FVector(-6000, -1000, 0), Row.Entry));
+	AKRTrain* const Train = PlaceTrain(Row.Station->GetRailroadTrack(), 800.f, TEXT("DH"));
+	Schedule(Train, { Row.Station });
+	ASSERT_TRUE(Play({ TEXT("walk to 7000 0"), TEXT("walk to 7000 -2000"), TEXT("walk to 5200 -2000"), TEXT("walk to 5200 -1400"),
+		TEXT("walk to Drover Engine"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has docked, and stays until the rules of this stop let it go."));
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	Row.GetCargo()->SetIsProductionPaused(true);
+	ASSERT_TRUE(Play({ TEXT("wait 60"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train stays where it has docked, because a platform is on standby."));
+	Row.GetCargo()->SetIsProductionPaused(false);
+	Source->Destroy();
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train stays where it has docked, because a platform has no power."));
+
+	IKRDismantleInterface::Execute_Dismantle(Train->GetLastVehicle());
+	PowerTracks(Row.Station->GetRailroadTrack());
+	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has reached the only stop of its time table."));
 }
 
 TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
