@@ -1,3 +1,4 @@
+#include "Buildables/KRBuildableWire.h"
 #include "DraftingFixture.h"
 #include "Equipment/KRBuildGunDismantle.h"
 #include "Hologram/KRBlueprintDesignerHologram.h"
@@ -86,4 +87,32 @@ TEST_F(Designer, GoesOnlyTogetherWithItsContents)
 	EXPECT_EQ(Ada.Count(Clay), 1000 + 30);
 	EXPECT_EQ(Ada.Count(TinPlate), 1000 + 20 + 5);
 	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_TinOre")), 7);
+}
+
+TEST_F(Designer, ContainsAWireThatEndsAtABracketOnItsOuterWall)
+{
+	AKRBuildableBlueprintDesigner* const Yard = PutYard();
+	const FTestBuilder& Ada = Hire();
+	const AKRBuildable* const Smelter = PutInside(Yard, TEXT("Machines/Build_Smelter"), TEXT("Machines/Recipe_Smelter"));
+	const FTransform EdgeOfYard(FRotator(0, 180, 0), Site + FVector(-1600, 0, 300));
+	const AKRBuildable* const Bracket = SpawnBuilding(
+		Server, LoadContentClass(TEXT("Power/Build_WallBracket")), EdgeOfYard, [Yard](AKRBuildable& New) { New.SetInsideBlueprintDesigner(Yard); });
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Power/Recipe_TinWire")));
+	Advance(1);
+	Ada.Choose(TEXT("Power/Recipe_TinWire"));
+	for (const AKRBuildable* const End : { Smelter, Bracket })
+	{
+		Ada.LookAt(End->GetActorLocation() + FVector(0, 0, End == Smelter ? 250 : 0));
+		Ada.Click();
+		Advance(0.5);
+	}
+	const auto ContainsWire = [Yard]
+	{ return Yard->GetBuildablesInBlueprintDesigner().ContainsByPredicate([](const AKRBuildable* Each) { return Each->IsA<AKRBuildableWire>(); }); };
+	EXPECT_TRUE(FindActor<AKRBuildableWire>(Server)) << TCHAR_TO_UTF8(*ReasonsOf(Ada.Hologram()));
+	EXPECT_TRUE(ContainsWire());
+
+	UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Mill"));
+	auto* const Controller = CastChecked<AKRPlayerController>(Ada.ServerCharacter->GetController());
+	EXPECT_EQ(Yard->LoadBlueprintIntoDesigner(Blueprint, Controller), EBlueprintDesignerLoadResult::BDLR_Success);
+	EXPECT_TRUE(ContainsWire());
 }

@@ -120,6 +120,12 @@ AActor* AKRWireHologram::Construct( TArray<AActor*>& out_children, FNetConstruct
 	}
 	out_children.Append( Poles );
 
+	if( mConnections[ 0 ] && mConnections[ 0 ]->GetOuterBlueprintDesigner() != mBlueprintDesigner )
+	{
+		// A designer contains what lies in it. The hologram lies at the end of the wire, which is outside at a pole on the outer wall.
+		SetActorLocation( mConnections[ 0 ]->GetComponentLocation() );
+		mBlueprintDesigner = mConnections[ 0 ]->GetOuterBlueprintDesigner();
+	}
 	AKRBuildable* const Wire = ConstructBuildable( constructionID );
 	for( const UKRCircuitConnectionComponent* const End : mConnections )
 	{
