@@ -55,6 +55,7 @@ TEST_F(Attachments, APumpOrJunctionJoinsBothSidesOfAPipeAndFluidMovesAlongThePum
 			UKRPipeConnectionComponent* const Source = SpawnFluidSource(Server, bTurned ? End : Start, Water);
 			UKRPipeConnectionComponent* const Sink = SpawnFluidSink(Server, bTurned ? Start : End);
 			LinkByPipe(bTurned ? Sink : Source, bTurned ? Source : Sink);
+			Put(TEXT("Pipes/Build_PipeRack"), Start + FVector(400, 0, -200)); // This support only carries the pipe.
 			Advance(2, 0.1f);
 
 			AKRHologram* const Hologram = Ada.Gun->Hold(Kind == 2 ? JunctionRecipe : PumpRecipe);

@@ -110,6 +110,41 @@ void AKRPipeAttachmentHologram::ClearSnap()
 	ClearSnapTargets();
 }
 
+/** Returns a pipe of the class that runs over a snap point, or null. */
+static AKRBuildablePipeBase* FindPipeOverSnapPoint( const UKRPipeConnectionComponentBase& snapPoint, const UClass& pipeClass )
+{
+	const FVector Place = snapPoint.GetConnectorLocation( true );
+	const float Radius = FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared );
+	for( const UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
+			 KRConnectionSearch::FindOverlaps( snapPoint.GetWorld(), Place, Radius ), true ) )
+	{
+		AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
+		if( Pipe && Pipe->IsA( &pipeClass ) )
+		{
+			FVector Location, Direction;
+			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( Place ), Location, Direction );
+			if( FVector::DistSquared( Location, Place ) < KRConnectionSearch::SnapPointBlockingDistanceSquared )
+			{
+				return Pipe;
+			}
+		}
+	}
+	return nullptr;
+}
+
+/** Returns a pipe of the class that a support carries, or null. */
+static AKRBuildablePipeBase* FindPipeOnSupport( const AActor& support, const UClass* pipeClass )
+{
+	for( const UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &support ) )
+	{
+		if( pipeClass && KRPipeSnapping::IsSnapOnly( Connection ) )
+		{
+			return FindPipeOverSnapPoint( *Connection, *pipeClass );
+		}
+	}
+	return nullptr;
+}
+
 bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 {
 	if( IsInRotationStep() )
@@ -127,7 +162,16 @@ bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 	}
 	if( IsAttachmentTarget( Actor ) )
 	{
-		return TrySnapToAttachmentTarget( hitResult.Location );
+		if( TrySnapToAttachmentTarget( hitResult.Location ) && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
+		{
+			return true;
+		}
+		if( AKRBuildablePipeBase* const Pipe = FindPipeOnSupport( *Actor, mBasePipeClass ) ) // The attachment belongs into the pipe.
+		{
+			SnapToPipe( *Pipe, hitResult.Location );
+			return true;
+		}
+		return mSnappedConnectionComponent != nullptr;
 	}
 	if( AKRBuildableWall* const Wall = Cast<AKRBuildableWall>( Actor ) )
 	{
@@ -175,6 +219,12 @@ void AKRPipeAttachmentHologram::SnapToPipe( AKRBuildablePipeBase& pipe, const FV
 	mSnappedPipeOffset = pipe.FindOffsetClosestToLocation( aim );
 	pipe.GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Direction );
 	TrySnapToConnection( ConnectionOnPipeRadius, Location, Direction );
+	if( KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
+	{
+		// This support only carries the pipe.
+		mSnappedConnectionComponent = nullptr;
+		pipe.GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Direction );
+	}
 	if( TrySnapToGuideline( Location ) )
 	{
 		mSnappedPipeOffset = pipe.FindOffsetClosestToLocation( Location );
