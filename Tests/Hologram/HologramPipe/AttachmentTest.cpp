@@ -94,6 +94,27 @@ TEST_F(Attachments, APumpOrJunctionJoinsBothSidesOfAPipeAndFluidMovesAlongThePum
 	ExpectFlow(Restart(Server));
 }
 
+TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgain)
+{
+	SpawnPipe(Server, PipeStart, PipeStart + FVector(1000, 0, 0));
+	const auto Drop = [this]
+	{
+		Replicate();
+		Ada.Gun->Hold(JunctionRecipe);
+		AimAtPipe(Ada, PipeStart + FVector(400, 0, 0));
+		EXPECT_TRUE(Ada.Click());
+		return Build();
+	};
+	AKRBuildable* const Old = Drop();
+	UKRPipeConnectionComponent* const Port = PipePort(Old, 2);
+	const FVector Start = Port->GetComponentLocation();
+	const AKRBuildablePipeline* const Side = SpawnPipe(Server, Start, Start + Port->GetForwardVector() * 500, Port);
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	const AKRBuildable* const New = Drop();
+	EXPECT_EQ(NeighbourAt(Side->GetConnection0()), New);
+	EXPECT_TRUE(NetworksMatchConnections(Server));
+}
+
 TEST_F(Attachments, ScrollingPicksThePortOnAFreeEndAndThenTurnsAroundThePipe)
 {
 	const AKRBuildablePipeline* const Pipe = SpawnPipe(Server, PipeStart, PipeStart + FVector(1000, 0, 0));

@@ -5,6 +5,7 @@
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Factory/KRFactorySettings.h"
+#include "Hologram/KRPipeSnapping.h"
 #include "Materials/MaterialInstance.h"
 #include "Pipes/KRPipeAttachmentSnapTargetInterface.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -50,6 +51,19 @@ namespace
 			partner->ClearConnection();
 			own->SetConnection( partner );
 		}
+	}
+
+	/** Returns the free end of a pipeline that touches and faces the connection, or null. */
+	UKRPipeConnectionComponentBase* FindPipelineEndAt( const UKRPipeConnectionComponentBase& connection )
+	{
+		constexpr float MaxGap = 5.f;
+		constexpr double FacingDot = -0.99;
+		UKRPipeConnectionComponentBase* const End = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
+			&connection, connection.GetComponentLocation(), nullptr, MaxGap );
+		return KRPipeSnapping::IsAvailableTo( &connection, End ) && End->GetOwner()->IsA<AKRBuildablePipeline>()
+				&& ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
+			? End
+			: nullptr;
 	}
 }
 
@@ -104,6 +118,15 @@ void AKRPipelineAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	else if( IsValid( Cast<AKRBuildablePipeline>( mSnappedPipe ) ) )
 	{
 		InsertIntoSnappedPipeline( *inBuildable );
+	}
+
+	// A junction that is put back where one stood also takes the other pipelines that were left there.
+	for( UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( inBuildable ) )
+	{
+		if( UKRPipeConnectionComponentBase* const End = Connection->IsConnected() ? nullptr : FindPipelineEndAt( *Connection ) )
+		{
+			Connection->SetConnection( End );
+		}
 	}
 }
 
