@@ -128,6 +128,27 @@ TEST_F(Ladder, DropsItsClimberWhenItIsDismantledOrDestroyed)
 	}
 }
 
+TEST_F(Ladder, DoesNotThrowAClimberWhoIsPushedOutOfANewBuilding)
+{
+	FTestWorld& World = OpenCourse();
+	Build(World, 10);
+	for (const double Side : { 0.0, 60.0, -60.0 })
+	{
+		ClimbHalfWay();
+		AKRBuildable* const Built = SpawnBuilding(World, TEXT("Architecture/Build_SolidBlock"), Walker->GetActorLocation() + FVector(-300, Side, -200));
+		double HighestSpeed = 0;
+		for (int32 Frame = 0; Frame < 60; ++Frame)
+		{
+			Tick();
+			HighestSpeed = FMath::Max(HighestSpeed, Walker->GetVelocity().Size());
+		}
+		EXPECT_LT(HighestSpeed, 1000.0) << Side;
+		Built->Destroy();
+		Place(Walker, FVector::ZeroVector);
+		Advance(0.5);
+	}
+}
+
 TEST_F(Ladder, IsRebuiltFromItsNumberOfSegmentsOnAClientAndAfterALoad)
 {
 	FTestWorld& Server = Open();

@@ -50,7 +50,8 @@ void UKRCharacterMovementComponent::SetVelocityFromDisplacement( const FVector& 
 {
 	if( !bJustTeleported && !HasAnimRootMotion() && !CurrentRootMotion.HasOverrideVelocity() )
 	{
-		Velocity = ( UpdatedComponent->GetComponentLocation() - oldLocation ) / deltaTime;
+		// Whoever is pushed out of a new building must not fly on with the speed of that push.
+		Velocity = ( ( UpdatedComponent->GetComponentLocation() - oldLocation ) / deltaTime ).GetClampedToMaxSize( Velocity.Size() );
 	}
 }
 
