@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildablePipeHyperBooster.h"
 #include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Buildables/KRPipeHyperStart.h"
+#include "Builders.h"
 #include "Character/KRPipeHyperTravel.h"
 #include "OldSaves.h"
 #include "PipeBuilders.h"
@@ -214,6 +215,20 @@ TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)
 		Aim(Case.Recipe, Case.Point);
 		EXPECT_EQ(Ada.Send(), Case.Reasons) << TCHAR_TO_UTF8(Case.Recipe);
 	}
+}
+
+TEST_F(Tubes, TakeInABuilderWhoStandsWhereHePutsTheirMouth)
+{
+	PutTube(TubeStart, TubeStart + FVector(4000, 0, 0));
+	const FTestBuilder Bo(*this, Server, OpenClient(Server, TEXT("?Name=Bo")), Site - FVector(110, 0, 0));
+	Bo.Give(TEXT("Items/Desc_TinPlate"), 20);
+	Bo.Choose(TEXT("Pipes/Recipe_TubeMouth"));
+	Bo.LookAt(TubeStart + FVector(50, 0, 0));
+	Bo.Click();
+	ASSERT_TRUE(AdvanceUntil([&] { return Bo.ServerCharacter->IsInHyperTube(); }, 2));
+	EXPECT_EQ(FindStanding<AKRPipeHyperStart>(Server).Num(), 1);
+	EXPECT_LT(Bo.Count(TEXT("Items/Desc_TinPlate")), 20);
+	EXPECT_FALSE(Bo.ServerHologram());
 }
 
 TEST_F(Tubes, AForkTakesTheLastDefaultRouteAndKeepsItsLabelsOnClientsAndInSaves)

@@ -89,6 +89,10 @@ void UKRBuildGunStateBuild::EndState_Implementation()
 
 void UKRBuildGunStateBuild::StopPlacing()
 {
+	if( mIsConstructing )
+	{
+		return;
+	}
 	RemoveHologram();
 	SetUpgradedActor( nullptr );
 	SetActiveRecipe( nullptr );

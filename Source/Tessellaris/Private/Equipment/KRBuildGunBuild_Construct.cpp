@@ -180,6 +180,7 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 	}
 
 	data.ConstructionID = clientNetConstructID;
+	const bool WasActive = IsActive();
 	const EConstructMessageResult Result = TakeConstructMessage( MoveTemp( data ) );
 	if( Result == EConstructMessageResult::Malformed )
 	{
@@ -196,8 +197,8 @@ void UKRBuildGunStateBuild::Server_ConstructHologram_Implementation( FNetConstru
 		mIsPlacementRefused = !IsLocallyControlled();
 	}
 
-	// A request can arrive after the state has ended, and no EndState would then remove its hologram.
-	if( !IsActive() && GetPlayerCharacter() )
+	// The state may have ended before the request arrived, or while its hologram was built. No EndState would then remove the hologram.
+	if( !IsActive() && ( WasActive || GetPlayerCharacter() ) )
 	{
 		StopPlacing();
 	}
@@ -296,6 +297,9 @@ void UKRBuildGunStateBuild::LogDisqualifiers() const
 
 bool UKRBuildGunStateBuild::InternalConstructHologram( FNetConstructionID netConstructionID )
 {
+	// A tube takes in a builder who stands at its mouth, and he puts the gun away.
+	const TGuardValue<bool> Constructing( mIsConstructing, true );
+
 	// The cost is the one that was validated, whatever building does to the hologram.
 	const TArray<FItemAmount> Cost = GetHologramCost();
 	UKRInventoryComponent* const Inventory = GetPlayerInventory();

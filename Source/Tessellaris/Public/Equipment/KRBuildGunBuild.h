@@ -339,6 +339,9 @@ private:
 	 */
 	bool mIsPlacementRefused = false;
 
+	/** Whether the hologram is being built. If the state ends because of that, the hologram is removed only when it has been built. */
+	bool mIsConstructing = false;
+
 	/** Follows the aim, and gives the lightweights there temporaries to snap to. The hologram does the same around itself. */
 	UPROPERTY()
 	TObjectPtr<AActor> mInstanceConverterInstigator;
