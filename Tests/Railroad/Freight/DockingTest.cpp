@@ -182,6 +182,22 @@ TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadLeavesAsSoonAsItFillsTheLastSl
 	}
 }
 
+TEST_F(FreightDocking, ATrainThatMayLeaveAnEmptyPlatformTakesTheLoadThatComesBeforeItsTimeIsUp)
+{
+	const FPlatformRow Row = PlacePoweredRow(TEXT("SQ"));
+	const FTrainDockingRuleSet Rules{
+		.DockingDefinition = TDD_FullyLoadUnload, .DockForDuration = 20.f, .IsDurationAndRule = true, .IgnoreFullLoadUnloadIfTransferBlockedByFilters = true
+	};
+	AKRTrain* const Train = PlaceAt(Row, TEXT("DH"), Rules);
+	Advance(1.0);
+	ASSERT_TRUE(Dock(Row, Train));
+	Advance(10.0);
+	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(2400, Ore()));
+	Advance(30.0);
+	EXPECT_EQ(GetCargo(Train)->GetNumItems(Ore()), 2400);
+	EXPECT_FALSE(Train->IsDocked());
+}
+
 TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadTakesOnlyOneThatLeavesNoSlotEmpty)
 {
 	struct FVisit

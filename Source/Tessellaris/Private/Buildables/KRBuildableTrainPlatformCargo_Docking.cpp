@@ -46,6 +46,8 @@ public:
 	static bool IsRuleFulfilled( const AKRBuildableTrainPlatformCargo& platform );
 
 private:
+	/** Returns whether the train has to stay until the wagon is full or empty, and there is cargo to move again: some has come since the transfer. */
+	bool MustWaitForNewCargo() const;
 	/** Returns the docked vehicle if it is a wagon for the platform's type of cargo; otherwise null. */
 	static AKRFreightWagon* GetServedWagon( const AKRBuildableTrainPlatformCargo& platform );
 	void StartLoading( const AKRFreightWagon& wagon );
@@ -204,8 +206,22 @@ void FCargoDocking::CompleteOrIdle()
 		Platform.FinishDockingSequence();
 		return;
 	}
+	if( MustWaitForNewCargo() )
+	{
+		Platform.mConditionWaitExpired = false;
+		GotoStatus( ETrainPlatformDockingStatus::ETPDS_WaitForTransferCondition, Platform.mWaitForConditionUpdatePeriod );
+		return;
+	}
 	Platform.mPlatformDockingStatus = ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime;
 	Platform.QueueDockingStep( IdlePeriod );
+}
+
+bool FCargoDocking::MustWaitForNewCargo() const
+{
+	const FTrainDockingRuleSet& Rules = Platform.GetRuleSet();
+	const AKRFreightWagon* const Wagon = GetServedWagon( Platform );
+	return Rules.DockingDefinition == ETrainDockingDefinition::TDD_FullyLoadUnload && Rules.IsDurationAndRule && Wagon && !IsRuleFulfilled( Platform )
+		&& Platform.HasCargoToMove( *Wagon );
 }
 
 bool FCargoDocking::IsRuleFulfilled( const AKRBuildableTrainPlatformCargo& platform )
