@@ -121,11 +121,11 @@ namespace
 		}
 	}
 
-	/** Tells of a lamp near a vehicle at which its train would wait for good. It is empty if there is none. */
+	/** Tells of a lamp around a vehicle that lets no train pass. Trains may wait for it as far away as the last Route Lamps before it. It is empty if there is none. */
 	FString DescribeFaultyLamp(const AKRRailroadVehicle& Vehicle)
 	{
 		FString Text;
-		double Nearest = 10000.0;
+		double Nearest = 50000.0;
 		for (TActorIterator<AKRBuildableRailroadSignal> It(Vehicle.GetWorld()); It; ++It)
 		{
 			const double Distance = It->GetDistanceTo(&Vehicle);

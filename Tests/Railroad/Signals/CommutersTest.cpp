@@ -243,4 +243,36 @@ namespace
 			CloseWorld(*World);
 		}
 	}
+
+	TEST_F(Commuters, StayWhereTheyAreWhileThereIsAWrongLampAtTheirStation)
+	{
+		World = &Open();
+		Drawing.Emplace(World->Get(), TArray<FString>{ " +=+-+-+-+-+-+-+-+", "        /", " +=+=+-+" });
+		for (const FIntPoint& Place : { FIntPoint(0, 2), FIntPoint(2, 2), FIntPoint(0, 16) })
+		{
+			PlaceStation(Drawing->GetTrack(Place.X, Place.Y));
+		}
+		PlaceLamps(0, 5, true, false);
+		PlaceLamps(2, 5, true, false);
+		PlaceLamps(0, 11, false, true);
+		PowerTracks(Drawing->GetTrack(0, 4));
+		for (const auto& [Column, Goal, Home] : { std::tuple(4, FIntPoint(0, 16), FIntPoint(0, 2)), std::tuple(14, FIntPoint(2, 2), FIntPoint(0, 16)) })
+		{
+			Trains.Add(
+				{ .Name = FString::FromInt(Column), .Train = PlaceTrain(Drawing->GetTrack(0, Column), 1200.f, TEXT("DHd"), -1.f), .Stops = { Goal, Home } });
+			Trains.Last().Train->NewTimeTable();
+		}
+		GiveStops(Trains[0]);
+		Watch(20.0);
+
+		// The first train waits for the second one to leave its station. A player exchanges the lamp there for one of the other kind, and back.
+		for (const TCHAR* const Lamp : { TEXT("Railroad/Build_RouteLamp"), TEXT("Railroad/Build_GuardLamp") })
+		{
+			Drawing->GetSignal(0, 11)->Destroy();
+			PlaceSignal(Drawing->FindEnd(0, 11, true), Lamp);
+			Watch(20.0);
+		}
+		GiveStops(Trains[1]);
+		EXPECT_TRUE(Watch(300.0, 2)) << TCHAR_TO_UTF8(*FString::Join(Drawing->DrawBlocks(), TEXT("\n")));
+	}
 }

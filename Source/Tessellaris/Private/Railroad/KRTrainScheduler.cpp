@@ -250,6 +250,26 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 	}
 }
 
+/**
+ * Returns whether the way behind a signal leads from one path block to the next until it comes to a faulty one, which lets nobody in. A train that set out would
+ * stand in front of that, and when players have mended it, perhaps face another train that comes from there.
+ */
+static bool LeadsToFaultyBlock( const FRailroadPath& path, int32 segment )
+{
+	for( ; segment < path.PathPoints.Num(); ++segment )
+	{
+		const UKRRailroadTrackConnectionComponent* const Connection = path.PathPoints[ segment ].TrackConnection.Get();
+		const AKRBuildableRailroadSignal* const Signal = Connection ? Connection->GetFacingSignal() : nullptr;
+		const TSharedPtr<FKRRailroadSignalBlock> Block = Signal ? Signal->GetObservedBlock().Pin() : nullptr;
+		const bool IsFaulty = Block && Block->GetBlockValidation() != ERailroadBlockValidation::RBV_Valid;
+		if( IsFaulty || ( Block && !Block->IsPathBlock() ) )
+		{
+			return IsFaulty;
+		}
+	}
+	return false;
+}
+
 void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
 {
 	const FTrainAtcData& Atc = info.Train->GetAtcData();
@@ -268,7 +288,7 @@ void AKRTrainScheduler::ReserveNextBlock( FTrainSchedulerInfo& info )
 	if( Signal->IsPathSignal() )
 	{
 		const bool ShowsStop = Signal->GetAspect() == ERailroadSignalAspect::RSA_Stop && Atc.NextSignal.Aspect == ERailroadSignalAspect::RSA_Stop;
-		if( ShowsStop && !info.HaveReservation( *Block ) )
+		if( ShowsStop && !info.HaveReservation( *Block ) && !LeadsToFaultyBlock( *info.Path, Atc.NextSignal.PathSegment ) )
 		{
 			if( const FReservationPtr Reservation = Block->CreatePathReservation( info.Train, Signal, Atc.NextSignal.PathSegment, Atc.Path ) )
 			{
