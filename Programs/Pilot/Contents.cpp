@@ -171,6 +171,10 @@ namespace
 			{
 				return DescribeDocking(Train);
 			}
+			if (Train.IsTooHeavyForSlope())
+			{
+				return TEXT(" Its train is too heavy for its engines on this slope.");
+			}
 			return FMath::Abs(Vehicle.GetRailroadVehicleMovementComponent()->GetForwardSpeed()) < SlowestSpeed
 				? TEXT(" Its train drives itself, and now waits at a station or a lamp.")
 				: TEXT(" Its train drives itself.");

@@ -199,6 +199,7 @@ TEST_F(SelfDriving, ATrainWithoutAWayAheadPassesNoRedSignalOnADescentEvenAfterAL
 		const AKRBuildableRailroadStation* const Summit = PlaceStation(LayTrack(Slope, At(0), At(-6000)));
 		const AKRBuildableRailroadSignal* const Signal = PlaceSignal(Line[1]->GetConnection(1), TEXT("Railroad/Build_RouteLamp"));
 		PlaceSignal(Line[2]->GetConnection(1));
+		PlaceSignal(Line[3]->GetConnection(1));
 		PowerTracks(Line[0]);
 		AKRTrain* const Train = PlaceTrain(Line[0], 11000.f, TEXT("DHHHHHHd"));
 		Schedule(Train, { PlaceStation(Line[3]) });

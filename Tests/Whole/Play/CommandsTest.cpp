@@ -587,6 +587,24 @@ TEST_F(Commands, APlayerLearnsWhyATrainStaysAtItsStation)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has reached the only stop of its time table."));
 }
 
+TEST_F(Commands, APlayerLearnsThatATrainIsTooHeavyForASlope)
+{
+	AKRBuildableRailroadTrack* const Track = LayTrack(*Server, FVector(-6000, -1000, -350), FVector(6000, -1000, 2450));
+	AKRBuildableRailroadTrack* const Top = LayTrack(*Server, FVector(6000, -1000, 2450), FVector(9000, -1000, 3150));
+	PowerTracks(Track);
+	AKRTrain* const Train = PlaceTrain(Track, 6000.f, TEXT("DHHH"));
+	Advance(1.0);
+	for (const int32 Index : { 1, 2, 3 })
+	{
+		CastChecked<AKRFreightWagon>(GetVehicle(Train, Index))
+			->GetFreightInventory()
+			->AddStack(FInventoryStack(2400, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+	}
+	Schedule(Train, { PlaceStation(Top) });
+	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("walk to -4300 -500"), TEXT("walk to Hopper Wagon"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train is too heavy for its engines on this slope."));
+}
+
 TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
 {
 	const FLogLines Log;

@@ -284,9 +284,14 @@ bool FTrainSelfDriver::CanLeavePath() const
 bool FTrainSelfDriver::WouldRollBack( const UKRLocomotiveMovementComponent& controls ) const
 {
 	// The engines are strongest at low speed, so a train that stands and is too heavy for them waits with its brakes on.
-	const bool IsTooHeavy = Train.mConsistData.MaxTractiveEffort + Train.mSimulationData.GradientForce * controls.GetOrientation() < 0.f;
 	const float Speed = controls.GetRelativeForwardSpeed();
-	return Speed < -TrainConstants::DOCK_SPEED || ( Speed < TrainConstants::DOCK_SPEED && IsTooHeavy );
+	return Speed < -TrainConstants::DOCK_SPEED || ( Speed < TrainConstants::DOCK_SPEED && Train.IsTooHeavyForSlope() );
+}
+
+bool AKRTrain::IsTooHeavyForSlope() const
+{
+	const float Orientation = mMultipleUnitMaster ? mMultipleUnitMaster->GetLocomotiveMovementComponent()->GetOrientation() : 0.f;
+	return mConsistData.MaxTractiveEffort + mSimulationData.GradientForce * Orientation < 0.f;
 }
 
 bool FTrainSelfDriver::HasWaitedLongAtSignal( float deltaTime )

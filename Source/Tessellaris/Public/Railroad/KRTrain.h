@@ -168,6 +168,9 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Self Driving" )
 	void SetSelfDrivingEnabled( bool isEnabled );
 
+	/** Returns whether the engines are too weak to pull the train up the slope on which it stands. Clients know it only of near trains. */
+	bool IsTooHeavyForSlope() const;
+
 	/** Called in each frame, also without a master: the search for a path finds one. */
 	void TickSelfDriving( float deltaTime );
 	/** Searches a path to a station from both ends of the train, and lets the locomotive with the shorter one lead. With diagnose, a failure is explained in the ATC data. */
