@@ -229,6 +229,23 @@ TEST_F(Pieces, DoorsFollowUsesAndPawns)
 	}
 }
 
+TEST_F(Pieces, ADoorThatOpensForAPainterKeepsItsColourWhenHeTurnsAwayWithoutPaintingIt)
+{
+	FTestWorld& World = Open();
+	AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(World, TEXT("Buildables/Build_Door"));
+	AKRBuildableSubsystem& Buildables = *AKRBuildableSubsystem::Get(World.Get());
+	const float Red = DoorFloat(Door, KRCustomDataIndex::PrimaryColor);
+	FFactoryCustomizationData Paint = Looks({ TEXT("Swatch_Slot2") });
+	Paint.Initialize(AKRGameState::Get(World.Get()));
+	Buildables.ApplyCustomizationPreview(Door, Paint);
+	ASSERT_NE(DoorFloat(Door, KRCustomDataIndex::PrimaryColor), Red);
+	IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+	Advance(1.2);
+	Buildables.ClearAllCustomizationPreviews();
+	EXPECT_EQ(DoorFloat(Door, KRCustomDataIndex::PrimaryColor), Red);
+	EXPECT_EQ(DoorFloat(Door, 12), 100.f);
+}
+
 TEST_F(Pieces, ADoorMovesOnAClientAndShutsAfterALoadInMidSwing)
 {
 	FTestWorld& Server = Open();

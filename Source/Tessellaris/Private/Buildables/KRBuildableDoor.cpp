@@ -248,6 +248,9 @@ void AKRBuildableDoor::SetDoorCustomData( int32 index, float value )
 	if( mMeshComponentProxy )
 	{
 		mMeshComponentProxy->SetCustomDataFloat( index, value );
-		mCustomizationData.Data = mMeshComponentProxy->GetInstanceCustomData();
+		// Only this value is kept: while a player aims a paint at the door, the colours of the mesh are a preview.
+		TArray<float>& Data = mCustomizationData.Data;
+		Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );
+		Data[ index ] = value;
 	}
 }
