@@ -236,6 +236,16 @@ TEST_F(MachineHolograms, ASorterHandsItsItemsOnWhereverItIsDroppedIntoABelt)
 	EXPECT_NE(Judge(Splitter).Find(TEXT("InvalidUpgradeConnections")), INDEX_NONE);
 }
 
+TEST_F(MachineHolograms, ABeltIsHitOnlyAsFarAsItReaches)
+{
+	SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 600 });
+	for (const auto& [X, bIsOnBelt] : { TPair<double, bool>(-10, false), { 10, true }, { 590, true }, { 610, false } })
+	{
+		const FVector Target = Site + FVector(X, 0, 100);
+		EXPECT_EQ(FHologramHelpers::GetHitActor(TraceAim(Server, Target + FVector(0, 0, 300), Target))->IsA<AKRBuildableConveyorBelt>(), bIsOnBelt) << X;
+	}
+}
+
 TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThem)
 {
 	const AKRBuildable* const Sink = SpawnStorage(Server, Site + FVector(1200, 0, 0));
