@@ -215,6 +215,10 @@ namespace
 		{
 			return TEXT(" It stays where it has docked, because the truck station is on standby.");
 		}
+		if (Dock && Truck->CalculateFuelNeed() > 0.f && !Truck->HasFullTank())
+		{
+			return TEXT(" Its fuel does not last for its way. If the truck station has given it some, it stays until it has enough.");
+		}
 		const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(&Thing);
 		const bool bHasPoorFuel = Station && Station->GetInfo() && Station->GetInfo()->GetStationStatus() == EDockingStationStatus::DSS_FuelTypeWarning;
 		return bHasPoorFuel ? TEXT(" A tank of its fuel does not last for the way of each truck that docks here.") : TEXT("");

@@ -33,6 +33,7 @@
 #include "SetValue.h"
 #include "Stations.h"
 #include "TruckPaths.h"
+#include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "UI/KRGameUI.h"
 
 #include <gmock/gmock.h>
@@ -442,16 +443,24 @@ TEST_F(Commands, APlayerLearnsWhatKeepsATruckInAStation)
 	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Place);
 	Truck->GetStorageInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Generators/Desc_Peat"))));
 	Station->SetIsInLoadMode(false);
-	DrivePath(*Truck, *LayPath(*Server, { { Place } }));
+	AKRDrivingTargetList* const Path = LayPath(*Server, { { Place } });
+	DrivePath(*Truck, *Path);
 	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("walk to Dray Truck"), TEXT("open"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It stays where it has docked, because the truck station has no power."));
 	GivePower(Station);
 	Station->SetIsProductionPaused(true);
 	ASSERT_TRUE(Play({ TEXT("wait 30"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("It stays where it has docked, because the truck station is on standby."));
+	Truck->GetFuelInventory()->Empty();
+	Truck->GetFuelInventory()->AddStack(FInventoryStack(1, LoadContentClass(TEXT("Generators/Desc_Peat"))));
+	Path->SetPathFuelConsumption(1000.f);
 	Station->SetIsProductionPaused(false);
+	ASSERT_TRUE(Play({ TEXT("wait 30"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its fuel does not last for its way."));
+	EXPECT_TRUE(Truck->GetInfo()->GetCurrentStation());
+	Truck->GetFuelInventory()->AddStack(FInventoryStack(99, LoadContentClass(TEXT("Generators/Desc_Peat"))));
 	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("contents") }));
-	EXPECT_THAT(LastPrinted(), Not(HasSubstr("It stays")));
+	EXPECT_THAT(LastPrinted(), Not(HasSubstr("fuel")));
 }
 
 TEST_F(Commands, APlayerOpensATruckAndItsStationFromEverySide)
