@@ -279,7 +279,7 @@ TEST_F(Belts, JoinAnotherThatHasNotYetReachedTheClientAtEitherEndOfIt)
 	EXPECT_EQ(Middle->GetConnection1()->GetConnection(), Next->GetConnection0());
 	EXPECT_EQ(Middle->GetConnection0()->GetConnection(), Previous->GetConnection1());
 	Place(0, 1);
-	EXPECT_EQ(Ada.Send(), TEXT("EncroachingSoftClearance InvalidPlacement")) << "The same belt stands there already.";
+	EXPECT_EQ(Ada.Send(), TEXT("EncroachingSoftClearance IdenticalOverlappingBuildable InvalidPlacement")) << "The same belt stands there already.";
 
 	Ada.Gun->Hold(SlowLiftRecipe);
 	Ada.Gun->AimAt(Feet[3] + FVector(50, 0, 0));

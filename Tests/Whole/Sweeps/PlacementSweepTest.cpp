@@ -448,6 +448,24 @@ TEST_P(PlacementSweep, AClientPlacesEveryBuildingAndDismantlesItForExactlyItsCos
 	ForEachPlacement(BuildAndDismantle);
 }
 
+TEST_P(PlacementSweep, ASecondClickBuildsNothingTwice)
+{
+	const auto ClickTwice = [this](UClass* Class)
+	{
+		// On a slow line, the client offers the same placement again before he sees what he has built.
+		Guns.Gun->RequestBuild();
+		Replicate();
+		const int32 NumStanding = CountStanding(*Server, Class);
+		const FItems Carried = GetCarried();
+		Guns.Gun->RequestBuild();
+		Replicate();
+		EXPECT_EQ(CountStanding(*Server, Class), NumStanding);
+		EXPECT_EQ(GetCarried(), Carried);
+		DismantleAllFromClient();
+	};
+	ForEachPlacement(ClickTwice);
+}
+
 TEST_P(PlacementSweep, TheBuildingOfAClientHasAllThatHisScrollingHasChosen)
 {
 	int32 NumCompared = 0;

@@ -137,11 +137,6 @@ void AKRBlueprintHologram::CheckValidPlacement()
 {
 	Super::CheckValidPlacement();
 
-	if( IsAlreadyPlacedHere() )
-	{
-		AddConstructDisqualifier( UKRCDIdenticalOverlappingBuildable::StaticClass() );
-	}
-
 	// The walls of a designer only stop what reaches through them, not what lies wholly on their other side.
 	for( const auto& Pair : mBuildableToNewRoot )
 	{
@@ -224,7 +219,7 @@ AKRBlueprintProxy* AKRBlueprintHologram::FindOverlappedProxy() const
 	return Nearest;
 }
 
-bool AKRBlueprintHologram::IsAlreadyPlacedHere() const
+bool AKRBlueprintHologram::IsAlreadyBuilt() const
 {
 	constexpr float LocationTolerance = 10.f;
 	constexpr double AngleTolerance = 0.02;

@@ -14,6 +14,7 @@
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "KRBlueprintFunctionLibrary.h"
+#include "KRConstants.h"
 #include "KRGameState.h"
 #include "KRLogCategories.h"
 #include "Materials/MaterialInstance.h"
@@ -306,6 +307,35 @@ void AKRBuildableHologram::CheckValidPlacement()
 		CheckValidFloor();
 	}
 	CheckBlueprintCommingling();
+}
+
+bool AKRBuildableHologram::IsAlreadyBuilt() const
+{
+	constexpr double LocationTolerance = 1.0;
+	constexpr double AngleTolerance = 0.02;
+	constexpr double QueryExtent = 50.0; // The mesh of a building may begin beside its origin.
+
+	const TArray<AActor*> Actors = FHologramHelpers::FindOverlappingActors(
+		*GetWorld(), KRCollisionProfile::Clearance, GetActorLocation(), GetActorQuat(), FVector( QueryExtent ), { GetUpgradedActor() } );
+	return Actors.ContainsByPredicate(
+		[ & ]( AActor* actor )
+		{
+			if( actor->GetClass() != mBuildClass || !FHologramHelpers::IsStanding( actor ) )
+			{
+				return false;
+			}
+			const FTransform Transform = FHologramHelpers::GetInstanceActorTransform( *actor );
+			return Transform.GetLocation().Equals( GetActorLocation(), LocationTolerance )
+				&& Transform.GetRotation().AngularDistance( GetActorQuat() ) < AngleTolerance && HasShapeOf( *actor );
+		} );
+}
+
+bool AKRBuildableHologram::HasShapeOf( AActor& building ) const
+{
+	// Two lifts may begin at the same place, one on each side of a hole.
+	TArray<AActor*> IgnoredActors;
+	GetIgnoredClearanceActors( IgnoredActors );
+	return !IgnoredActors.Contains( &building ) && IsHologramIdenticalToActor( &building, FVector::ZeroVector );
 }
 
 void AKRBuildableHologram::CheckClearance( const FVector& locationOffset )

@@ -244,6 +244,10 @@ void AKRHologram::ValidatePlacementAndCost( UKRInventoryComponent* inventory )
 	else
 	{
 		CheckValidPlacement();
+		if( IsAlreadyBuilt() )
+		{
+			AddConstructDisqualifier( UKRCDIdenticalOverlappingBuildable::StaticClass() );
+		}
 	}
 	ForEachEnabledChild( [ inventory ]( AKRHologram& child ) { child.ValidatePlacementAndCost( inventory ); } );
 	SetPlacementMaterialState( GetHologramMaterialState() );

@@ -59,6 +59,30 @@ void AKRSplineHologram::GetLastSplineData( FSplinePointData& out_data ) const
 	}
 }
 
+bool AKRSplineHologram::HasShapeOf( AActor& building ) const
+{
+	constexpr double Tolerance = 1.0;
+	const USplineComponent* const Other = building.FindComponentByClass<USplineComponent>();
+	const int32 NumPoints = mSplineComponent->GetNumberOfSplinePoints();
+	if( !Other || Other->GetNumberOfSplinePoints() != NumPoints )
+	{
+		return false;
+	}
+	for( int32 Point = 0; Point < NumPoints; ++Point )
+	{
+		const auto IsSameAt = [ & ]( float key )
+		{
+			return mSplineComponent->GetLocationAtSplineInputKey( key, ESplineCoordinateSpace::World )
+				.Equals( Other->GetLocationAtSplineInputKey( key, ESplineCoordinateSpace::World ), Tolerance );
+		};
+		if( !IsSameAt( Point ) || !IsSameAt( Point + 0.5f ) )
+		{
+			return false;
+		}
+	}
+	return true;
+}
+
 // --- The poles ---
 
 int32 AKRSplineHologram::GetEndForGuidelines() const

@@ -71,8 +71,9 @@ public:
 	static bool FindCustomVisualizer( TSubclassOf<AKRBuildable> buildableClass, FBuildableVisualizer& out_visualizer );
 
 protected:
-	/** Also refuses a blueprint that lies partly inside a designer, or that stands in the same place already. */
+	/** Also refuses a blueprint that lies partly inside a designer. */
 	void CheckValidPlacement() override;
+	bool IsAlreadyBuilt() const override;
 	/** Copies a mesh or a spline of a building. The copy of a mesh comes with a second one, which only marks its outline. */
 	USceneComponent* SetupComponent(
 		USceneComponent* attachParent, UActorComponent* componentTemplate, const FName& componentName, const FName& attachSocketName ) override;
@@ -116,8 +117,6 @@ private:
 	/** Moves the hologram beside a blueprint that it would otherwise overlap or that it has lined up with. */
 	void SlideAlongProxy( AKRBlueprintProxy& proxy, const FHitResult& hitResult );
 	AKRBlueprintProxy* FindOverlappedProxy() const;
-	/** Returns whether this blueprint has been placed here before. A quick second click would otherwise build everything twice that needs no room. */
-	bool IsAlreadyPlacedHere() const;
 	AKRBlueprintProxy* FindObstructingGuidelineProxy() const;
 
 	/** Returns half the size of the bounds along a direction in the frame of the hologram. */

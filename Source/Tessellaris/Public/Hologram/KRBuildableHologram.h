@@ -107,6 +107,9 @@ protected:
 	/** Returns true for a building of the same native class within ten centimetres, however it is turned. */
 	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override;
 	void CheckValidPlacement() override;
+	bool IsAlreadyBuilt() const override;
+	/** Returns whether a building of the build class has the shape that the hologram would build. It stands at the same place, and is turned the same way. */
+	virtual bool HasShapeOf( AActor& building ) const;
 	/** Also finds an identical lightweight building that no converter has given a temporary. */
 	void CheckClearance( const FVector& locationOffset ) override;
 	USceneComponent* SetupComponent(

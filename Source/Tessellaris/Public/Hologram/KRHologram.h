@@ -411,6 +411,11 @@ protected:
 
 	virtual bool IsValidHitActor( AActor* hitActor ) const;
 	virtual void CheckValidPlacement();
+	/**
+	 * Returns whether exactly what the hologram would build stands there already, turned and shaped the same way. This refuses a second click, and applies
+	 * to buildings that need no room of their own, too.
+	 */
+	virtual bool IsAlreadyBuilt() const { return false; }
 	/** Adds UKRCDUnaffordable unless the inventory and the central storage together cover the cost. A null inventory affords nothing. */
 	virtual void CheckCanAfford( UKRInventoryComponent* inventory );
 

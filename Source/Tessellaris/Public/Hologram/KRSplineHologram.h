@@ -74,6 +74,7 @@ public:
 protected:
 	// AKRHologram
 	bool IsHologramIdenticalToActor( AActor* actor, const FVector& hologramLocationOffset ) const override { return false; }
+	bool HasShapeOf( AActor& building ) const override;
 	/** Refuses a spline with fewer than two points or without a finite length. A length of 0 is legal, and how long is too long is up to the subclass. */
 	bool AreConstructMessageValuesValid() const override;
 	/** Replaces a refused spline by that of a fresh hologram, so that it never replicates. */

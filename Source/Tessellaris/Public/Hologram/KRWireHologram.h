@@ -80,6 +80,8 @@ protected:
 	void CheckValidPlacement() override;
 
 	// AKRBuildableHologram
+	/** Wires may begin at the same place. CheckValidPlacement refuses a second one between the same ends. */
+	bool HasShapeOf( AActor& building ) const override { return false; }
 	bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const override;
 	void CheckBlueprintCommingling() override;
 	void ConfigureActor( AKRBuildable* inBuildable ) const override;
