@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildablePole.h"
 #include "Builders.h"
 #include "Components/InstancedStaticMeshComponent.h"
@@ -138,4 +139,16 @@ TEST_F(BeltLayer, ShowsTheWholeStackToAPlayerWhoJoinsWhileHeRaisesIt)
 		EXPECT_EQ(CountCopies(FindActor<AKRHologram>(Watcher)), CountCopies(Bo.ServerHologram()));
 		CloseWorld(Watcher);
 	}
+}
+
+TEST_F(BeltLayer, BuildsNothingUnderTheGroundWhenHeClicksAgain)
+{
+	Unlock({ TEXT("Conveyors/Recipe_Splitter") });
+	Replicate();
+	Bo.Choose(TEXT("Conveyors/Recipe_Splitter"));
+	ClickAt(Site);
+	Replicate();
+	Bo.Click();
+	Replicate();
+	EXPECT_EQ(FindStanding<AKRBuildableConveyorAttachment>(Server).Num(), 1);
 }

@@ -8,6 +8,7 @@
 #include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
+#include "LandscapeProxy.h"
 #include "Math/RotationMatrix.h"
 #include "Net/UnrealNetwork.h"
 
@@ -360,7 +361,7 @@ void AKRConveyorAttachmentHologram::CheckValidPlacement()
 	{
 		CheckUpgradeConnections();
 	}
-	else if( !IsSnapTargetAvailable() )
+	else if( !IsSnapTargetAvailable() || IsStackedIntoGround() )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
@@ -391,6 +392,18 @@ bool AKRConveyorAttachmentHologram::IsSnapTargetAvailable() const
 	}
 	const FVector OwnPort = mCachedFactoryConnectionComponents[ mSnappingConnectionIndex ]->GetComponentLocation();
 	return FVector::Dist( OwnPort, mSnappedConnection->GetComponentLocation() ) <= AttachmentRules::MaxSnappedPortGap;
+}
+
+bool AKRConveyorAttachmentHologram::IsStackedIntoGround() const
+{
+	const AKRBuildableConveyorAttachment* const Attachment = Cast<AKRBuildableConveyorAttachment>( mSnappedBuilding );
+	TArray<FHitResult> Hits;
+	if( IsValid( Attachment ) )
+	{
+		GetWorld()->LineTraceMultiByObjectType(
+			Hits, Attachment->GetActorLocation(), GetActorLocation(), FCollisionObjectQueryParams::AllStaticObjects, FCollisionQueryParams::DefaultQueryParam );
+	}
+	return Hits.ContainsByPredicate( []( const FHitResult& hit ) { return Cast<ALandscapeProxy>( hit.GetActor() ) != nullptr; } );
 }
 
 void AKRConveyorAttachmentHologram::CheckTurn()
