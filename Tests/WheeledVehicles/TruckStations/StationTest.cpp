@@ -201,6 +201,19 @@ TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)
 	EXPECT_FALSE(Second.GetDockedActor() || Truck.GetInfo()->GetCurrentStation());
 }
 
+TEST_F(TruckStations, AStationThatIsBuiltAgainAtOnceServesTheSameTrucks)
+{
+	OpenYard();
+	AKRBuildableDockingStation& Old = Build(Moor);
+	const AKRTargetPoint* const Point = PointsOf(*LayPath(*Server, { { Moor }, { Moor + FVector(4000, 0, 0) }, { Moor - FVector(4000, 0, 0) } }))[0];
+	ASSERT_EQ(Point->FindDockingStation(), &Old);
+	IKRDismantleInterface::Execute_Dismantle(&Old);
+	Advance(0.5);
+	const AKRBuildableDockingStation& New = Build(Moor, 180);
+	Advance(5.0);
+	EXPECT_EQ(Point->FindDockingStation(), &New);
+}
+
 TEST_F(TruckStations, ADismantledTruckIsServedNoMore)
 {
 	OpenYard();

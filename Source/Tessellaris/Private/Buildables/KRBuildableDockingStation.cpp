@@ -114,7 +114,11 @@ void AKRBuildableDockingStation::EndPlay( const EEndPlayReason::Type endPlayReas
 		FindStationTargets( Targets );
 		for( AKRTargetPoint* const Target : Targets )
 		{
-			Target->SetHostStation( nullptr );
+			// A dismantled station dissolves for a while, and a new one may have taken its place meanwhile.
+			if( Target->GetHostStation() == mInfo )
+			{
+				Target->SetHostStation( nullptr );
+			}
 		}
 	}
 }
