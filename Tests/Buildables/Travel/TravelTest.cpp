@@ -152,6 +152,24 @@ TEST_F(JumpPads, ATruckIsThrownToTheLandingLocationOnce)
 	EXPECT_EQ(Log.Count(TEXT("LAUNCH [Components: 0, Characters: 0, Vehicles: 1]")), 1);
 }
 
+TEST_F(JumpPads, ADriverWhoWaitsForTheChargeIsThrownOnHisOwnMachineToo)
+{
+	FTestWorld& Server = Open();
+	PutPad(Server);
+	GivePower(Pad, false);
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	Control(Client);
+	AKRWheeledVehicle* const Truck = SpawnTruck(Server, Site + FVector(0, 0, 100));
+	ASSERT_TRUE(Truck->DriverEnter(CastChecked<AKRCharacterPlayer>(Server->GetFirstPlayerController()->GetPawn())));
+	Advance(2);
+	const AActor* const Own = Client.GetPlayer()->GetPawn();
+	ASSERT_LT(FVector::Dist(Own->GetActorLocation(), Site), 200);
+	GivePower(Pad);
+	ASSERT_TRUE(AdvanceUntil([&] { return Own->GetActorLocation().Z > 700; }, 10));
+	ASSERT_TRUE(AdvanceUntil([&] { return Own->GetActorLocation().Z < 60; }, 10));
+	EXPECT_LT(MissOf(Own->GetActorLocation()), 0.2);
+}
+
 TEST_F(JumpPads, TheMarkLiesOnWhatWasBuiltBelowTheArcLaterWhoeverStandsInTheWay)
 {
 	FTestWorld& Server = Open();

@@ -258,6 +258,15 @@ void AKRBuildableJumppad::LaunchIfReady()
 	}
 }
 
+void AKRBuildableJumppad::OnRep_HasPowerForLaunch()
+{
+	if( mHasPowerForLaunch
+		&& VehiclesToLaunch.ContainsByPredicate( []( const AKRVehicle* vehicle ) { return IsValid( vehicle ) && vehicle->IsLocallyControlled(); } ) )
+	{
+		Launch();
+	}
+}
+
 void AKRBuildableJumppad::Launch()
 {
 	UE_LOG( LogJumpPad, Display, TEXT( "LAUNCH [Components: %i, Characters: %i, Vehicles: %i]" ), ComponentsToLaunch.Num(), CharactersToLaunch.Num(),

@@ -165,7 +165,7 @@ protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Jump Pad" )
 	float mPlayerChainJumpResetTime = 8.f;
 
-	UPROPERTY( Replicated )
+	UPROPERTY( ReplicatedUsing = OnRep_HasPowerForLaunch )
 	bool mHasPowerForLaunch = false;
 
 	// What is in the launcher box and waits for a launch.
@@ -232,6 +232,9 @@ protected:
 private:
 	UFUNCTION()
 	void OnRep_LaunchAngle() { SetLaunchAngle( mLaunchAngle ); }
+	/** Throws the vehicle of this machine's player, if it waits for the charge. The server's own launch does not move it, because its driver decides where it is. */
+	UFUNCTION()
+	void OnRep_HasPowerForLaunch();
 	UFUNCTION()
 	void OnOverlapBegin( UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex, bool bFromSweep,
 		const FHitResult& SweepResult );
