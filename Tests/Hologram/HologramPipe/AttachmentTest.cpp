@@ -115,6 +115,28 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgain)
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 
+TEST_F(Attachments, WaterFlowsOnWhenOneOfTwoAttachmentsRightBehindEachOtherIsDismantled)
+{
+	for (const int32 Gone : { 0, 1 })
+	{
+		const FVector Start = PipeStart + FVector(0, Gone * 600, 0);
+		UKRPipeConnectionComponent* const Sink = SpawnFluidSink(Server, Start + FVector(1500, 0, 0));
+		LinkByPipe(SpawnFluidSource(Server, Start, Water), Sink);
+		AKRBuildable* Built[2];
+		for (const int32 Index : { 0, 1 })
+		{
+			Replicate();
+			Ada.Gun->Hold(JunctionRecipe);
+			AimAtPipe(Ada, Start + FVector(700 + 45 * Index, 0, 0));
+			ASSERT_TRUE(Ada.Click());
+			Built[Index] = Build();
+		}
+		IKRDismantleInterface::Execute_Dismantle(Built[Gone]);
+		Advance(30, 0.1f);
+		EXPECT_GT(Cast<IKRFluidIntegrantInterface>(NeighbourAt(Sink))->GetFluidBox()->FlowThrough, 1.f) << Gone;
+	}
+}
+
 TEST_F(Attachments, ScrollingPicksThePortOnAFreeEndAndThenTurnsAroundThePipe)
 {
 	const AKRBuildablePipeline* const Pipe = SpawnPipe(Server, PipeStart, PipeStart + FVector(1000, 0, 0));

@@ -84,9 +84,13 @@ static UKRPipeConnectionComponentBase* FindPartnerOfPipeConnection( const AActor
 
 void AKRBuildablePipelineAttachment::JoinNeighbours()
 {
+	constexpr double MaxGapBetweenPipelines = 1.0;
+	constexpr double MaxGap = 51.0; // The hologram lets another attachment stand up to 50 units away from the end of the pipeline between them.
+
 	UKRPipeConnectionComponentBase* const Partner0 = FindPartnerOfPipeConnection( *this, TEXT( "Connection0" ) );
 	UKRPipeConnectionComponentBase* const Partner1 = FindPartnerOfPipeConnection( *this, TEXT( "Connection1" ) );
-	if( !Partner0 || !Partner1 || FVector::DistSquared( Partner0->GetComponentLocation(), Partner1->GetComponentLocation() ) >= 1.0 )
+	const double Gap = Partner0 && Partner1 ? FVector::Dist( Partner0->GetComponentLocation(), Partner1->GetComponentLocation() ) : MaxGap;
+	if( Gap >= MaxGap )
 	{
 		return;
 	}
@@ -98,7 +102,7 @@ void AKRBuildablePipelineAttachment::JoinNeighbours()
 	const bool IsPartner0First = Partner0->GetFName() == AKRBuildablePipeline::mConnectionName1;
 	AKRBuildablePipeline* const First = Cast<AKRBuildablePipeline>( ( IsPartner0First ? Partner0 : Partner1 )->GetOwner() );
 	AKRBuildablePipeline* const Second = Cast<AKRBuildablePipeline>( ( IsPartner0First ? Partner1 : Partner0 )->GetOwner() );
-	if( !First || !Second )
+	if( !First || !Second || Gap >= MaxGapBetweenPipelines )
 	{
 		return;
 	}
