@@ -101,6 +101,17 @@ TEST_F(Painting, AClientPaintsAndExchangesActorsAndInstancesAndGetsEverythingBac
 	EXPECT_EQ(Ada.Carried(), (FGoods{ 14, 10 }));
 }
 
+TEST_F(Painting, APoleShowsItsPaintAtTheClients)
+{
+	const FWorker& Ada = Hire();
+	SpawnBuilding(*Server, TEXT("Conveyors/Build_Trestle"), Spot(0),
+		[](AKRBuildable& New) { New.SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_Trestle"))); });
+	Advance(4.0);
+	Paint(Ada, TEXT("Swatch_Slot5"), 0);
+	EXPECT_TRUE(OnSpot(0).Contains(TEXT("Swatch_Slot5")));
+	EXPECT_EQ(Describe(Ada.World, 0), OnSpot(0));
+}
+
 TEST_F(Painting, AShotHitsWhatThePlayerHasTurnedToAlsoIfTheServerHearsLateOfIt)
 {
 	const FWorker& Ada = Hire();

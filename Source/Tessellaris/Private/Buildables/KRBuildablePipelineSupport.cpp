@@ -26,7 +26,6 @@ void AKRBuildablePipelineSupport::GetLifetimeReplicatedProps( TArray<FLifetimePr
 	DOREPLIFETIME_CONDITION( AKRBuildablePipelineSupport, mLength, COND_InitialOnly );
 	DOREPLIFETIME_CONDITION( AKRBuildablePipelineSupport, mVerticalAngle, COND_InitialOnly );
 	DOREPLIFETIME_CONDITION( AKRBuildablePipelineSupport, mSupportMesh, COND_InitialOnly );
-	RESET_REPLIFETIME( AKRBuildable, mCustomizationData );
 }
 
 void AKRBuildablePipelineSupport::BeginPlay()

@@ -116,9 +116,3 @@ void AKRBuildablePole::SetupInstances_Native( bool bInitializeHidden )
 AKRBuildablePoleLightweight::AKRBuildablePoleLightweight( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer.DoNotCreateDefaultSubobject( PoleMeshName ) )
 {}
-
-void AKRConveyorPoleStackable::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
-{
-	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	RESET_REPLIFETIME( AKRBuildable, mCustomizationData );
-}

@@ -4,15 +4,8 @@
 #include "Hologram/KRPipelineSupportHologram.h"
 #include "Hologram/KRPoleHologram.h"
 #include "Hologram/KRSignPoleHologram.h"
-#include "Net/UnrealNetwork.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildablePoleBase )
-
-void AKRBuildablePoleBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
-{
-	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
-	DISABLE_REPLICATED_PROPERTY( AKRBuildable, mCustomizationData );
-}
 
 void AKRBuildablePoleBase::PostLoad()
 {

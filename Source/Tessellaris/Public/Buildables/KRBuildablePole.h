@@ -71,14 +71,11 @@ public:
 	AKRBuildablePoleLightweight( const FObjectInitializer& objectInitializer = FObjectInitializer::Get() );
 };
 
-/** A pole that can stand on another. Its snap point stays where its class places it, and its customization replicates. */
+/** A pole that can stand on another. Its snap point stays where its class places it. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRConveyorPoleStackable : public AKRBuildablePole
 {
 	GENERATED_BODY()
-
-public:
-	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 
 protected:
 	void SetupConnectionComponent() override {}

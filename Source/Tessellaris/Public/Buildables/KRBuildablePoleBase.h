@@ -15,7 +15,7 @@ public:
 	TArray<FPoleHeightMesh> mPoleVariations;
 };
 
-/** The base of conveyor poles and pipe supports. Their customization does not replicate unless a subclass switches it on again. */
+/** The base of conveyor poles, pipe supports and the posts of signs. */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildablePoleBase : public AKRBuildable
 {
@@ -26,7 +26,6 @@ public:
 		: Super( objectInitializer )
 	{}
 
-	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void PostLoad() override;
 	void EndPlay( const EEndPlayReason::Type endPlayReason ) override;
 	bool ShouldBeConsideredForBase_Implementation() override { return false; }
