@@ -57,12 +57,12 @@ TEST_F(ConveyorBelt, AStraightBeltIsOneBoxAndABendIsCoveredByMany)
 	EXPECT_GT(CountBoxes(Bend), 3);
 	TArray<FKRClearanceData> Clearance;
 	IKRClearanceInterface::Execute_GetClearanceData(Bend, Clearance);
-	for (float Offset = 5.f; Offset < Bend->GetLength() - 20.f; Offset += 50.f)
+	for (float Offset = 5.f; Offset < Bend->GetLength(); Offset += 5.f)
 	{
 		FVector Location, Direction;
 		Bend->GetLocationAndDirectionAtOffset(Offset, Location, Direction);
 		EXPECT_TRUE(TInlineComponentArray<UBoxComponent*>(Bend).ContainsByPredicate(
-			[&](const UBoxComponent* Box) { return Box->OverlapComponent(Location, FQuat::Identity, FCollisionShape::MakeSphere(10.f)); }))
+			[&](const UBoxComponent* Box) { return Box->OverlapComponent(Location, FQuat::Identity, FCollisionShape::MakeSphere(1.f)); }))
 			<< Offset;
 		EXPECT_TRUE(Clearance.ContainsByPredicate(
 			[&](const FKRClearanceData& Data) { return Data.GetTransformedClearanceBox().IsInside(Location - Bend->GetActorLocation()); }))

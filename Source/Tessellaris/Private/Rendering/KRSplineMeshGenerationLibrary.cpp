@@ -168,7 +168,7 @@ void UKRSplineMeshGenerationLibrary::BuildVariableStepBoxes( UClass* boxClass, U
 		const FQuat Rotation =
 			( IsSteep ? FRotationMatrix::MakeFromX( Stretch.Direction ) : FRotationMatrix::MakeFromXZ( Stretch.Direction, FVector::UpVector ) ).ToQuat();
 		newComponent->SetBoxExtent( FVector( FMath::Max( 0.5 * ( Stretch.Length + Padding ) - 0.05, 0.0 ), extent.Y, extent.Z ) );
-		SplineGeneration::PlaceShape( newComponent, Parent, collisionProfile, Stretch.Middle - Stretch.Direction * Padding, offset, Rotation );
+		SplineGeneration::PlaceShape( newComponent, Parent, collisionProfile, Stretch.Middle - Stretch.Direction * 0.5 * Padding, offset, Rotation );
 		onBuilt( newComponent );
 	}
 }
@@ -231,7 +231,7 @@ UInstancedStaticMeshComponent* UKRSplineMeshGenerationLibrary::BuildSplineMeshCo
 		const double Padding = Stretch.GetBendPadding( extent );
 		const FVector Right = spline->GetRightVectorAtDistanceAlongSpline( Stretch.MiddleDistance, ESplineCoordinateSpace::World );
 		const FVector Scale( ( Stretch.Length + Padding - 0.1 ) * 0.01, extent.Y * 0.02, extent.Z * 0.02 );
-		const FVector Location = Stretch.Middle - Stretch.Direction * Padding + offset;
+		const FVector Location = Stretch.Middle - Stretch.Direction * 0.5 * Padding + offset;
 		newComp->AddInstance( FTransform( FRotationMatrix::MakeFromXY( Stretch.Direction, Right ).ToQuat(), Location, Scale ), true );
 	}
 	newComp->RegisterComponent();
