@@ -88,6 +88,20 @@ TEST_F(RailroadVehicles, JoinTheFreeEndOfATrainAcrossJoints)
 	EXPECT_EQ(Engine->GetTrain()->GetConsist().Vehicles.Num(), 4);
 }
 
+TEST_F(RailroadVehicles, FitIntoTheGapThatADismantledWagonLeaves)
+{
+	AKRTrain* const Train = PlaceTrain(LayTrack(Server, Site, Site + FVector(9000, 0, 0)), 7000.f, TEXT("DHH"));
+	Replicate();
+	IKRDismantleInterface::Execute_Dismantle(GetVehicle(Train, 1));
+	Advance(3);
+	for (const double Distance : { 5100.0, 5700.0 })
+	{
+		EXPECT_EQ(Aim(Ada, WagonRecipe, Distance), TEXT(""));
+		EXPECT_EQ(Ada.Send(), TEXT(""));
+		EXPECT_NEAR(GetPlace(), 5500, 1);
+	}
+}
+
 TEST_F(RailroadVehicles, StandWhereTrainsOnTheNeighbouringTrackCanPass)
 {
 	LayTrack(Server, Site, Site + FVector(9000, 0, 0));
@@ -111,7 +125,7 @@ TEST_F(RailroadVehicles, LeaveAWreckItsPlaceOnTheTrackButNotTheGroundBesideIt)
 		Train->GetFirstVehicle()->SetActorLocation(Site + Offset, false, nullptr, ETeleportType::TeleportPhysics);
 		Advance(3);
 	};
-	Throw(FVector(2000, 1000, 0));
+	Throw(FVector(2000, 6000, 0));
 	EXPECT_EQ(Aim(Ada, EngineRecipe, 2000), TEXT("EncroachingVehicle"));
 	EXPECT_EQ(Ada.Send(), TEXT("EncroachingVehicle"));
 	Throw(FVector(6000, 450, 0));

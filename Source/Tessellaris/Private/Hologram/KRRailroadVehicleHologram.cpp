@@ -139,10 +139,12 @@ FRailroadTrackPosition AKRRailroadVehicleHologram::FindPlaceBeside( const AKRRai
 
 void AKRRailroadVehicleHologram::CheckRoomOnTrack()
 {
+	// The ends may touch, as in the gap that a dismantled wagon leaves in a train. In a bend, the corners of the vehicles even overlap.
+	constexpr float CouplerSlack = 50.f;
 	const AKRRailroadSubsystem* const Railroad = AKRRailroadSubsystem::Get( GetWorld() );
-	const bool HasRoom = !Railroad || !mTrackPosition.IsValid() || Railroad->HasRoomForVehicle( mTrackPosition, mLength, mSnappedVehicle );
+	const bool HasRoom = !Railroad || !mTrackPosition.IsValid() || Railroad->HasRoomForVehicle( mTrackPosition, mLength - 2.f * CouplerSlack, mSnappedVehicle );
 	const auto IsInWay = [ this ]( const AKRRailroadVehicle* vehicle ) { return vehicle != mSnappedVehicle; };
-	if( !HasRoom || OverlapRailroadVehicles( 0.0 ).ContainsByPredicate( IsInWay ) ) // The second test also finds wrecks that lie on the track.
+	if( !HasRoom || OverlapRailroadVehicles( -CouplerSlack ).ContainsByPredicate( IsInWay ) ) // The second test also finds wrecks that lie on the track.
 	{
 		AddConstructDisqualifier( UKRCDEncroachingVehicle::StaticClass() );
 	}

@@ -40,12 +40,19 @@ bool AKRRailroadSubsystem::HasRoomForVehicle( const FRailroadTrackPosition& posi
 	const FVector2f Extents( length * 0.5f, VehicleCollisionRadius );
 	const auto IsInWay = [ & ]( const AKRRailroadVehicle* other )
 	{
-		if( !IsValid( other ) || other == neighbour || FVector::Dist( other->GetActorLocation(), Location ) >= other->GetLength() * 0.5f + length )
+		if( !IsValid( other ) || other == neighbour )
+		{
+			return false;
+		}
+		// A wreck may lie far from its place on the track.
+		const FRailroadTrackPosition OtherPosition = other->GetTrackPosition();
+		FVector OtherLocation, OtherDirection;
+		OtherPosition.GetWorldLocationAndDirection( OtherLocation, OtherDirection );
+		if( FVector::Dist( OtherLocation, Location ) >= other->GetLength() * 0.5f + length )
 		{
 			return false;
 		}
 		const FVector2f OtherExtents( other->GetLength() * 0.5f, VehicleCollisionRadius );
-		const FRailroadTrackPosition OtherPosition = other->GetTrackPosition();
 		const auto TouchesAhead = [ & ]( float direction )
 		{
 			return SweepRailroadPositions( Extents, position, direction, position, OtherExtents, OtherPosition ) < 1.f
