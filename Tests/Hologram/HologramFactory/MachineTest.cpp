@@ -279,6 +279,17 @@ TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThe
 	EXPECT_TRUE(GetInput(Sink)->IsConnected());
 }
 
+TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)
+{
+	const AKRBuildable* const Upstream = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 300 })[0];
+	AKRBuildable* const First = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(300, 0, 100));
+	const AKRBuildable* const Second = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(345, 0, 100));
+	LinkBuildings(Upstream, First);
+	LinkBuildings(First, Second);
+	IKRDismantleInterface::Execute_Dismantle(First);
+	EXPECT_EQ(GetOutput(Upstream)->GetConnectedBuildable(), Second);
+}
+
 TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAtItsSideAgain)
 {
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));

@@ -125,8 +125,15 @@ void AKRBuildableConveyorAttachment::JoinNeighbours()
 {
 	UKRFactoryConnectionComponent* const Source = FindPartnerOfAttachmentPort( *this, TEXT( "Input1" ) );
 	UKRFactoryConnectionComponent* const Target = FindPartnerOfAttachmentPort( *this, TEXT( "Output1" ) );
-	constexpr double MaxGap = 1.0;
-	if( !Source || !Target || FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= MaxGap )
+	if( !Source || !Target )
+	{
+		return;
+	}
+
+	// In older saves, attachments stand up to half a metre apart without a belt between them.
+	const bool IsBesideAttachment = Source->GetOwner()->IsA<AKRBuildableConveyorAttachment>() || Target->GetOwner()->IsA<AKRBuildableConveyorAttachment>();
+	const double MaxGap = IsBesideAttachment ? 101.0 : 1.0;
+	if( FVector::Dist( Source->GetComponentLocation(), Target->GetComponentLocation() ) >= MaxGap )
 	{
 		return;
 	}
