@@ -22,8 +22,8 @@ namespace
 	class Tracks : public FRailBuilders
 	{
 	public:
-		/** Places the track in Ada's hand between two hits, and leaves it at its last step. */
-		void Place(const FHitResult& From, const FHitResult& To, bool bSnapToGuideLines = false)
+		/** Places the track in Ada's hand between two hits, and leaves it at its last step. Returns false if it cannot start there, and so is at its first. */
+		bool Place(const FHitResult& From, const FHitResult& To, bool bSnapToGuideLines = false)
 		{
 			Ada.Restock();
 			Ada.Gun->Hold(TrackRecipe)->SetSnapToGuideLines(bSnapToGuideLines);
@@ -36,8 +36,10 @@ namespace
 				}
 			};
 			AimAt(From);
+			const bool bCanStart = Ada.GetHologram()->CanTakeNextBuildStep();
 			EXPECT_FALSE(Ada.Click());
 			AimAt(To);
+			return bCanStart;
 		}
 
 		TArray<AKRBuildableRailroadSwitchControl*> Levers() { return FindStanding<AKRBuildableRailroadSwitchControl>(Server); }
@@ -184,6 +186,15 @@ TEST_F(Tracks, GuideLinesKeepATrackStraightBehindAnother)
 	Place(HitOn(Site), HitOn(Site + FVector(4000, 700, 300)), true);
 	const TArray<FSplinePointData>& Points = ValueOf<TArray<FSplinePointData>>(Ada.GetHologram(), TEXT("mSplineData"));
 	EXPECT_TRUE(IsNear(Points[1].Location, FVector(4000, 0, 300)));
+}
+
+TEST_F(Tracks, BranchOffAlsoBeforeTheShortestTrack)
+{
+	const FVector Joint = Site + FVector(3000, 0, 0);
+	BuildTrack(Site, Joint);
+	BuildTrack(Joint, Joint + FVector(1200, 0, 0));
+	const AKRBuildableRailroadTrack* const Branch = BuildTrack(Joint, Joint + FVector(4000, 700, 0));
+	EXPECT_TRUE(Branch->GetConnection(0)->IsConnected());
 }
 
 TEST_F(Tracks, AJointHasOneLeverWhateverIsDismantledAndBuiltAgain)
@@ -357,7 +368,10 @@ TEST_F(Tracks, StayJoinedWithOneLeverForEachSwitchThroughRandomChanges)
 				const FHitResult West = HitNearNode(Column, Row);
 				const FHitResult East = HitNearNode(Column + 1, Row + Random.RandRange(-1, 1));
 				const bool bEastwards = Random.RandRange(0, 1) == 0;
-				Place(bEastwards ? West : East, bEastwards ? East : West);
+				if (!Place(bEastwards ? West : East, bEastwards ? East : West))
+				{
+					continue;
+				}
 			}
 			const FString Reasons = ReasonsOf(Ada.GetHologram());
 			const FString ReasonsAtServer = Ada.Send();

@@ -72,6 +72,8 @@ protected:
 	// AKRBuildableHologram
 	void CheckValidFloor() override {}
 	void CheckBlueprintCommingling() override;
+	/** Before the first click, the hologram shows only its first piece, which may look like the next track of the joint where a branch begins. */
+	bool IsAlreadyBuilt() const override { return IsPastFirstStep() && Super::IsAlreadyBuilt(); }
 	void ConfigureActor( AKRBuildable* inBuildable ) const override;
 	/** Joins the track to the snapped connections, before it begins play. */
 	void ConfigureComponents( AKRBuildable* inBuildable ) const override;
