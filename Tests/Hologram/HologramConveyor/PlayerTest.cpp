@@ -141,14 +141,19 @@ TEST_F(BeltLayer, ShowsTheWholeStackToAPlayerWhoJoinsWhileHeRaisesIt)
 	}
 }
 
-TEST_F(BeltLayer, BuildsNothingUnderTheGroundWhenHeClicksAgain)
+TEST_F(BeltLayer, BuildsNothingIntoTheGroundOrAFloorWhenHeClicksAgain)
 {
+	const FVector Slab = Site + FVector(1200, 0, 80);
+	BuildLightweight(Server, TEXT("Slab"), Slab);
 	Unlock({ TEXT("Conveyors/Recipe_Splitter") });
 	Replicate();
 	Bo.Choose(TEXT("Conveyors/Recipe_Splitter"));
-	ClickAt(Site);
-	Replicate();
-	Bo.Click();
-	Replicate();
-	EXPECT_EQ(FindStanding<AKRBuildableConveyorAttachment>(Server).Num(), 1);
+	for (const FVector& Place : { Site, Slab + FVector(0, 0, 50) })
+	{
+		ClickAt(Place);
+		Replicate();
+		Bo.Click();
+		Replicate();
+	}
+	EXPECT_EQ(FindStanding<AKRBuildableConveyorAttachment>(Server).Num(), 2);
 }

@@ -361,7 +361,7 @@ void AKRConveyorAttachmentHologram::CheckValidPlacement()
 	{
 		CheckUpgradeConnections();
 	}
-	else if( !IsSnapTargetAvailable() || IsStackedIntoGround() )
+	else if( !IsSnapTargetAvailable() || IsStackedIntoFloor() )
 	{
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
@@ -394,16 +394,17 @@ bool AKRConveyorAttachmentHologram::IsSnapTargetAvailable() const
 	return FVector::Dist( OwnPort, mSnappedConnection->GetComponentLocation() ) <= AttachmentRules::MaxSnappedPortGap;
 }
 
-bool AKRConveyorAttachmentHologram::IsStackedIntoGround() const
+bool AKRConveyorAttachmentHologram::IsStackedIntoFloor() const
 {
 	const AKRBuildableConveyorAttachment* const Attachment = Cast<AKRBuildableConveyorAttachment>( mSnappedBuilding );
 	TArray<FHitResult> Hits;
-	if( IsValid( Attachment ) )
+	if( IsValid( Attachment ) && GetActorLocation().Z < Attachment->GetActorLocation().Z )
 	{
 		GetWorld()->LineTraceMultiByObjectType(
 			Hits, Attachment->GetActorLocation(), GetActorLocation(), FCollisionObjectQueryParams::AllStaticObjects, FCollisionQueryParams::DefaultQueryParam );
 	}
-	return Hits.ContainsByPredicate( []( const FHitResult& hit ) { return Cast<ALandscapeProxy>( hit.GetActor() ) != nullptr; } );
+	return Hits.ContainsByPredicate(
+		[]( const FHitResult& hit ) { return Cast<ALandscapeProxy>( hit.GetActor() ) || IsFloor( FHologramHelpers::GetHitActor( hit ) ); } );
 }
 
 void AKRConveyorAttachmentHologram::CheckTurn()

@@ -76,8 +76,8 @@ private:
 
 	void CheckUpgradeConnections();
 	void CheckTurn();
-	/** Returns whether the ground separates the hologram from the attachment below which it is stacked. */
-	bool IsStackedIntoGround() const;
+	/** Returns whether the ground or a floor separates the hologram from the attachment below which it is stacked. */
+	bool IsStackedIntoFloor() const;
 	/** Returns whether the belt or the connection that the hologram has snapped to, if any, can still be joined. */
 	bool IsSnapTargetAvailable() const;
 
