@@ -229,7 +229,7 @@ TEST_F(Pieces, DoorsFollowUsesAndPawns)
 	}
 }
 
-TEST_F(Pieces, ADoorThatOpensForAPainterKeepsItsColourWhenHeTurnsAwayWithoutPaintingIt)
+TEST_F(Pieces, ADoorKeepsItsColourAndItsLeafWhenAPainterTurnsAwayWithoutPaintingIt)
 {
 	FTestWorld& World = Open();
 	AKRBuildableDoor* const Door = SpawnBuilding<AKRBuildableDoor>(World, TEXT("Buildables/Build_Door"));
@@ -243,6 +243,14 @@ TEST_F(Pieces, ADoorThatOpensForAPainterKeepsItsColourWhenHeTurnsAwayWithoutPain
 	Advance(1.2);
 	Buildables.ClearAllCustomizationPreviews();
 	EXPECT_EQ(DoorFloat(Door, KRCustomDataIndex::PrimaryColor), Red);
+	EXPECT_EQ(DoorFloat(Door, 12), 100.f);
+
+	// Now he paints it, and changes its setting while it stands open.
+	Buildables.ApplyCustomizationPreview(Door, Paint);
+	Door->SetCustomizationData_Native(Paint, false);
+	IKRUseableInterface::Execute_OnUse(Door, nullptr, FUseState());
+	Buildables.ClearAllCustomizationPreviews();
+	EXPECT_EQ(Door->GetDoorState(), EDoorState::DS_Open);
 	EXPECT_EQ(DoorFloat(Door, 12), 100.f);
 }
 

@@ -247,10 +247,7 @@ void AKRBuildableDoor::SetDoorCustomData( int32 index, float value )
 {
 	if( mMeshComponentProxy )
 	{
+		// Only the mesh has these floats. A customization ends before them, and so leaves them as they are, whether it is a paint or a preview.
 		mMeshComponentProxy->SetCustomDataFloat( index, value );
-		// Only this value is kept: while a player aims a paint at the door, the colours of the mesh are a preview.
-		TArray<float>& Data = mCustomizationData.Data;
-		Data.SetNumZeroed( FMath::Max( Data.Num(), index + 1 ) );
-		Data[ index ] = value;
 	}
 }
