@@ -150,6 +150,46 @@ TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
 	}
 }
 
+TEST_F(Driving, ALineThatIsCutOffWhileATrainBrakesIsDarkButKeepsItsFuse)
+{
+	FString Error;
+	Server = &OpenWorld(CourseMap, { NM_Standalone });
+	Server->GetGameInstance()->CreateLocalPlayer(0, Error, true);
+	Advance(1.0);
+	LayFlatLine();
+	UKRPowerConnectionComponent* const ThirdRail = FirstTrack->GetThirdRail();
+	UKRCircuitConnectionComponent* const Source = ThirdRail->GetHiddenConnections()[0];
+	AKRBuildablePowerPole* const Load = SpawnPowerLoad(*Server, Origin + FVector(0, 3000, 0), 0.f);
+	ThirdRail->AddHiddenConnection(GetSocket(Load));
+	AKRLocomotive* const Engine = GetLocomotive(PlaceTrain(At(4000), TEXT("D")));
+	Advance(0.5);
+	ASSERT_TRUE(Engine->DriverEnter(CastChecked<AKRCharacterPlayer>(Server->GetPlayer()->GetPawn())));
+	const FTestKeys Keys(*this, Server->GetPlayer());
+
+	// An engine that brakes gives back more than it takes itself, but less than a platform needs.
+	for (const float Consumption : { 0.f, 20.f })
+	{
+		SCOPED_TRACE(Consumption);
+		GetPowerInfo(Load)->SetTargetConsumption(Consumption);
+		Keys.Press(EKeys::W);
+		Advance(4.0);
+		Keys.Release(EKeys::W);
+		Keys.Press(EKeys::S);
+		Advance(0.5);
+		ASSERT_GT(Engine->GetPowerInfo()->GetBaseProduction(), 5.f);
+
+		ThirdRail->RemoveHiddenConnection(Source);
+		Advance(1.0);
+		EXPECT_FALSE(Engine->HasPower());
+		Keys.Release(EKeys::S);
+		Advance(0.5);
+		EXPECT_FALSE(Load->GetPowerCircuit()->IsFuseTriggered());
+		ThirdRail->AddHiddenConnection(Source);
+		Advance(0.5);
+		EXPECT_TRUE(Engine->HasPower());
+	}
+}
+
 TEST_F(Driving, AMovingTrainAndItsPowerSurviveARestart)
 {
 	OpenServer();

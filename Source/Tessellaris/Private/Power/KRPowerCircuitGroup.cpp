@@ -83,6 +83,7 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 	mBatteryStore = mBatteryCapacity = 0.f;
 	mIsFuseTriggered = true;
 	mIsAnyFuseTriggered = false;
+	float RegenerativeProduction = 0.f;
 
 	for( const UKRPowerCircuit* Circuit : mCircuits )
 	{
@@ -96,7 +97,7 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 			mConsumption += Info->GetTargetConsumption();
 			mMaximumConsumption += Info->GetMaximumTargetConsumption();
 			mBoostFactor += Info->GetProductionBoostFactor();
-			mBaseProduction += Info->GetBaseProduction();
+			( Info->IsProductionRegenerative() ? RegenerativeProduction : mBaseProduction ) += Info->GetBaseProduction();
 			( Info->IsFullBlast() ? mBaseProduction : mDynamicProductionCapacity ) += Info->GetDynamicProductionCapacity();
 			if( UKRBatteryInfo* const Battery = Info->GetBatteryInfo() )
 			{
@@ -116,6 +117,12 @@ void UKRPowerCircuitGroup::SumUpCircuits()
 			mBatteryStore += Battery->mPowerStore;
 			mBatteryCapacity += Battery->mPowerStoreCapacity;
 		}
+	}
+
+	// Engines that brake cannot feed a grid that has no other supply. They would only blow its fuse.
+	if( mBaseProduction > 0.f || mDynamicProductionCapacity > 0.f || mBatteryStore > 0.f )
+	{
+		mBaseProduction += RegenerativeProduction;
 	}
 }
 

@@ -53,6 +53,7 @@ void AKRLocomotive::BeginPlay()
 	if( HasAuthority() )
 	{
 		mPowerInfo->SetMaximumTargetConsumption( mPowerConsumption.Max );
+		mPowerInfo->SetProductionRegenerative( true );
 		mSlidingShoe->SetPowerInfo( mPowerInfo );
 		mHasPower = mPowerInfo->HasPower();
 	}

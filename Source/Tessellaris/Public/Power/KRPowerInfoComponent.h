@@ -46,6 +46,13 @@ public:
 	UFUNCTION( BlueprintPure, Category = "Power" )
 	float GetBaseProduction() const { return mBaseProduction; }
 
+	/**
+	 * Sets whether the base production is what a consumer gives back, such as an engine that brakes. It counts only in a circuit group that has a generator
+	 * or a charged battery.
+	 */
+	void SetProductionRegenerative( bool isRegenerative ) { mIsProductionRegenerative = isRegenerative; }
+	bool IsProductionRegenerative() const { return mIsProductionRegenerative; }
+
 	/** Sets the power that the building can deliver on demand. */
 	UFUNCTION( BlueprintCallable, Category = "Power" )
 	void SetDynamicProductionCapacity( float capacity );
@@ -173,4 +180,6 @@ private:
 
 	UPROPERTY( SaveGame )
 	bool mIsFullBlast = false;
+
+	bool mIsProductionRegenerative = false;
 };
