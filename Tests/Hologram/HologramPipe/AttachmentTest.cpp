@@ -33,6 +33,15 @@ namespace
 	public:
 		/** Aims at a level pipe that runs along X, from the side. */
 		static void AimAtPipe(const FRemoteBuilder& Builder, const FVector& Point) { Builder.Gun->AimAt(Point, Point + FVector(0, -400, 0)); }
+
+		/** Builds what the server's gun sets down where it hits a building. */
+		AKRBuildable* BuildOn(AActor* Target, const FVector& Point, const TCHAR* Recipe) const
+		{
+			AKRHologram* const Hologram = Host.Gun->Hold(Recipe);
+			const FVector PointOnTarget = Target->GetActorTransform().InverseTransformPosition(Point);
+			RunHologramFrame(*Hologram, HitOn(Target, PointOnTarget, FVector::UpVector), Host.OnServer->GetBuilderInventory());
+			return Host.Build<AKRBuildable>();
+		}
 	};
 }
 
@@ -115,26 +124,21 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgain)
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 
-TEST_F(Attachments, WaterFlowsOnWhenOneOfTwoAttachmentsRightBehindEachOtherIsDismantled)
+TEST_F(Attachments, APipelineIsWholeAgainWithoutThreeJunctionsRightBehindEachOther)
 {
-	for (const int32 Gone : { 0, 1 })
+	UKRPipeConnectionComponent* const Source = SpawnFluidSource(Server, PipeStart, Water);
+	UKRPipeConnectionComponent* const Sink = SpawnFluidSink(Server, PipeStart + FVector(1500, 0, 0));
+	LinkByPipe(Source, Sink);
+	TArray<AKRBuildable*> Junctions;
+	for (const auto& [Neighbour, Offset] : { std::pair(Source, 700.0), std::pair(Source, 655.0), std::pair(Sink, 745.0) })
 	{
-		const FVector Start = PipeStart + FVector(0, Gone * 600, 0);
-		UKRPipeConnectionComponent* const Sink = SpawnFluidSink(Server, Start + FVector(1500, 0, 0));
-		LinkByPipe(SpawnFluidSource(Server, Start, Water), Sink);
-		AKRBuildable* Built[2];
-		for (const int32 Index : { 0, 1 })
-		{
-			Replicate();
-			Ada.Gun->Hold(JunctionRecipe);
-			AimAtPipe(Ada, Start + FVector(700 + 45 * Index, 0, 0));
-			ASSERT_TRUE(Ada.Click());
-			Built[Index] = Build();
-		}
-		IKRDismantleInterface::Execute_Dismantle(Built[Gone]);
-		Advance(30, 0.1f);
-		EXPECT_GT(Cast<IKRFluidIntegrantInterface>(NeighbourAt(Sink))->GetFluidBox()->FlowThrough, 1.f) << Gone;
+		Junctions.Add(BuildOn(NeighbourAt(Neighbour), PipeStart + FVector(Offset, 0, 0), JunctionRecipe));
 	}
+	for (AKRBuildable* Junction : Junctions)
+	{
+		IKRDismantleInterface::Execute_Dismantle(Junction);
+	}
+	EXPECT_EQ(NeighbourAt(Source), NeighbourAt(Sink));
 }
 
 TEST_F(Attachments, ScrollingPicksThePortOnAFreeEndAndThenTurnsAroundThePipe)

@@ -85,7 +85,7 @@ static UKRPipeConnectionComponentBase* FindPartnerOfPipeConnection( const AActor
 void AKRBuildablePipelineAttachment::JoinNeighbours()
 {
 	constexpr double MaxGapBetweenPipelines = 1.0;
-	constexpr double MaxGap = 51.0; // The hologram lets another attachment stand up to 50 units away from the end of the pipeline between them.
+	constexpr double MaxGap = 101.0; // The hologram lets an attachment stand up to 50 units before or behind the joint of two pipelines.
 
 	UKRPipeConnectionComponentBase* const Partner0 = FindPartnerOfPipeConnection( *this, TEXT( "Connection0" ) );
 	UKRPipeConnectionComponentBase* const Partner1 = FindPartnerOfPipeConnection( *this, TEXT( "Connection1" ) );
