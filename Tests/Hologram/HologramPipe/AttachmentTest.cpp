@@ -220,6 +220,23 @@ TEST_F(Attachments, AtASupportAValveJoinsThePipeThatHasNotYetReachedTheClient)
 	}
 }
 
+TEST_F(Attachments, AValveNeverStandsUnjoinedInThePipelineThatASupportCarries)
+{
+	const FVector Support = PipeStart + FVector(400, 0, 0);
+	Put(TEXT("Pipes/Build_PipeRack"), Support - FVector(0, 0, 200));
+	Replicate();
+	Ada.Gun->Hold(ValveRecipe);
+	Ada.Gun->AimAt(Support - FVector(0, 0, 100));
+	EXPECT_TRUE(Ada.Click());
+	AKRBuildablePipeline* const Pipe = SpawnPipe(Server, PipeStart, PipeStart + FVector(1000, 0, 0)); // The client has not received it yet.
+	EXPECT_EQ(Ada.Send(), TEXT("InvalidPlacement"));
+
+	// A valve that is aimed at another one goes to the support near by.
+	AKRBuildable* const First = BuildOn(Pipe, Support + FVector(150, 0, 0), ValveRecipe);
+	AKRBuildable* const Second = BuildOn(First, First->GetActorLocation(), ValveRecipe);
+	EXPECT_TRUE(PipePort(Second, 0)->IsConnected() && PipePort(Second, 1)->IsConnected());
+}
+
 TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfATank)
 {
 	BuildLightweight(Server, TEXT("Wall"), Site + FVector(0, 2000, 0));

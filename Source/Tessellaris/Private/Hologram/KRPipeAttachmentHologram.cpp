@@ -110,16 +110,20 @@ void AKRPipeAttachmentHologram::ClearSnap()
 	ClearSnapTargets();
 }
 
-/** Returns a pipe of the class that runs over a snap point, or null. */
-static AKRBuildablePipeBase* FindPipeOverSnapPoint( const UKRPipeConnectionComponentBase& snapPoint, const UClass& pipeClass )
+/** Returns a pipe of the class that runs over a snap point, or null. Either argument may be null. */
+static AKRBuildablePipeBase* FindPipeOverSnapPoint( const UKRPipeConnectionComponentBase* snapPoint, const UClass* pipeClass )
 {
-	const FVector Place = snapPoint.GetConnectorLocation( true );
+	if( !snapPoint || !pipeClass )
+	{
+		return nullptr;
+	}
+	const FVector Place = snapPoint->GetConnectorLocation( true );
 	const float Radius = FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared );
 	for( const UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
-			 KRConnectionSearch::FindOverlaps( snapPoint.GetWorld(), Place, Radius ), true ) )
+			 KRConnectionSearch::FindOverlaps( snapPoint->GetWorld(), Place, Radius ), true ) )
 	{
 		AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
-		if( Pipe && Pipe->IsA( &pipeClass ) )
+		if( Pipe && Pipe->IsA( pipeClass ) )
 		{
 			FVector Location, Direction;
 			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( Place ), Location, Direction );
@@ -132,17 +136,12 @@ static AKRBuildablePipeBase* FindPipeOverSnapPoint( const UKRPipeConnectionCompo
 	return nullptr;
 }
 
-/** Returns a pipe of the class that a support carries, or null. */
-static AKRBuildablePipeBase* FindPipeOnSupport( const AActor& support, const UClass* pipeClass )
+/** Returns the snap point of a support, or null for any other building. */
+static const UKRPipeConnectionComponentBase* FindSnapPoint( const AActor& building )
 {
-	for( const UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &support ) )
-	{
-		if( pipeClass && KRPipeSnapping::IsSnapOnly( Connection ) )
-		{
-			return FindPipeOverSnapPoint( *Connection, *pipeClass );
-		}
-	}
-	return nullptr;
+	const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( &building );
+	UKRPipeConnectionComponentBase* const* const SnapPoint = Connections.FindByPredicate( &KRPipeSnapping::IsSnapOnly );
+	return SnapPoint ? *SnapPoint : nullptr;
 }
 
 bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
@@ -166,10 +165,15 @@ bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 		{
 			return true;
 		}
-		if( AKRBuildablePipeBase* const Pipe = FindPipeOnSupport( *Actor, mBasePipeClass ) ) // The attachment belongs into the pipe.
+		// The attachment belongs into the pipe that the support carries, or another support near by.
+		const UKRPipeConnectionComponentBase* const SnapPoints[] = { FindSnapPoint( *Actor ), mSnappedConnectionComponent };
+		for( const UKRPipeConnectionComponentBase* const SnapPoint : SnapPoints )
 		{
-			SnapToPipe( *Pipe, hitResult.Location );
-			return true;
+			if( AKRBuildablePipeBase* const Pipe = FindPipeOverSnapPoint( SnapPoint, mBasePipeClass ) )
+			{
+				SnapToPipe( *Pipe, SnapPoint->GetConnectorLocation( true ) );
+				return true;
+			}
 		}
 		return mSnappedConnectionComponent != nullptr;
 	}
@@ -383,6 +387,10 @@ void AKRPipeAttachmentHologram::PostConstructMessageDeserialization()
 	else if( !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
 	{
 		mSnapConnectionIndex = Index;
+	}
+	else if( FindPipeOverSnapPoint( mSnappedConnectionComponent, mBasePipeClass ) )
+	{
+		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() ); // The attachment would stand in this pipe without being joined to it.
 	}
 }
 
