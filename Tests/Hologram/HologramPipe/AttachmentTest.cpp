@@ -103,24 +103,24 @@ TEST_F(Attachments, APumpOrJunctionJoinsBothSidesOfAPipeAndFluidMovesAlongThePum
 	ExpectFlow(Restart(Server));
 }
 
-TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgain)
+TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgainButNoneOfAnotherFluid)
 {
-	SpawnPipe(Server, PipeStart, PipeStart + FVector(1000, 0, 0));
-	const auto Drop = [this]
-	{
-		Replicate();
-		Ada.Gun->Hold(JunctionRecipe);
-		AimAtPipe(Ada, PipeStart + FVector(400, 0, 0));
-		EXPECT_TRUE(Ada.Click());
-		return Build();
-	};
+	UKRPipeConnectionComponent* const Source = SpawnFluidSource(Server, PipeStart, Water);
+	LinkByPipe(Source, SpawnFluidSink(Server, PipeStart + FVector(1000, 0, 0)));
+	const auto Drop = [&] { return BuildOn(NeighbourAt(Source), PipeStart + FVector(400, 0, 0), JunctionRecipe); };
 	AKRBuildable* const Old = Drop();
 	UKRPipeConnectionComponent* const Port = PipePort(Old, 2);
 	const FVector Start = Port->GetComponentLocation();
 	const AKRBuildablePipeline* const Side = SpawnPipe(Server, Start, Start + Port->GetForwardVector() * 500, Port);
 	IKRDismantleInterface::Execute_Dismantle(Old);
+	const FVector Opposite = PipePort(Old, 3)->GetComponentLocation();
+	const FVector Well = Opposite + PipePort(Old, 3)->GetForwardVector() * 500;
+	const AKRBuildablePipeline* const Gas = SpawnPipe(Server, Well, Opposite, SpawnFluidSource(Server, Well, LoadContentClass(TEXT("Items/Desc_MarshGas"))));
+	Advance(2, 0.1f);
 	const AKRBuildable* const New = Drop();
 	EXPECT_EQ(NeighbourAt(Side->GetConnection0()), New);
+	EXPECT_FALSE(Gas->GetConnection1()->IsConnected());
+	Advance(0.1);
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 

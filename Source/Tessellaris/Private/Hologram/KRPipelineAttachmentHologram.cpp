@@ -53,15 +53,16 @@ namespace
 		}
 	}
 
-	/** Returns the free end of a pipeline that touches and faces the connection, or null. */
-	UKRPipeConnectionComponentBase* FindPipelineEndAt( const UKRPipeConnectionComponentBase& connection )
+	/** Returns the free end of a pipeline that touches and faces the connection, or null. The pipeline must be empty or hold the fluid, if there is one. */
+	UKRPipeConnectionComponent* FindPipelineEndAt( const UKRPipeConnectionComponent& connection, const UClass* fluid )
 	{
 		constexpr float MaxGap = 5.f;
 		constexpr double FacingDot = -0.99;
-		UKRPipeConnectionComponentBase* const End = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
-			&connection, connection.GetComponentLocation(), nullptr, MaxGap );
+		UKRPipeConnectionComponent* const End = Cast<UKRPipeConnectionComponent>(
+			UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection( &connection, connection.GetComponentLocation(), nullptr, MaxGap ) );
 		return KRPipeSnapping::IsAvailableTo( &connection, End ) && End->GetOwner()->IsA<AKRBuildablePipeline>()
 				&& ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
+				&& ( !fluid || !End->GetFluidDescriptor() || End->GetFluidDescriptor() == fluid )
 			? End
 			: nullptr;
 	}
@@ -111,20 +112,24 @@ void AKRPipelineAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	{
 		return;
 	}
+	const UClass* Fluid = nullptr;
 	if( mSnappedConnectionComponent )
 	{
+		Fluid = CastChecked<UKRPipeConnectionComponent>( mSnappedConnectionComponent )->GetFluidDescriptor();
 		LinkToSnappedConnection( *inBuildable );
 	}
-	else if( IsValid( Cast<AKRBuildablePipeline>( mSnappedPipe ) ) )
+	else if( const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( mSnappedPipe ); IsValid( Pipeline ) )
 	{
+		Fluid = Pipeline->GetFluidDescriptor();
 		InsertIntoSnappedPipeline( *inBuildable );
 	}
 
 	// A junction that is put back where one stood also takes the other pipelines that were left there.
-	for( UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( inBuildable ) )
+	for( UKRPipeConnectionComponent* const Connection : TInlineComponentArray<UKRPipeConnectionComponent*>( inBuildable ) )
 	{
-		if( UKRPipeConnectionComponentBase* const End = Connection->IsConnected() ? nullptr : FindPipelineEndAt( *Connection ) )
+		if( UKRPipeConnectionComponent* const End = Connection->IsConnected() ? nullptr : FindPipelineEndAt( *Connection, Fluid ) )
 		{
+			Fluid = Fluid ? Fluid : End->GetFluidDescriptor().Get();
 			Connection->SetConnection( End );
 		}
 	}
