@@ -144,10 +144,18 @@ namespace
 		for (TActorIterator<AKRBuildableTrainPlatformCargo> It(Train.GetWorld()); It; ++It)
 		{
 			const AKRRailroadVehicle* const Docked = It->GetDockedActor();
-			if (Docked && Docked->GetTrain() == &Train && (It->IsProductionPaused() || !It->HasPower()))
+			if (!Docked || Docked->GetTrain() != &Train || It->GetDockingStatus() == ETrainPlatformDockingStatus::ETPDS_IdleWaitForTime)
 			{
-				return It->IsProductionPaused() ? TEXT(" Its train stays where it has docked, because a platform is on standby.")
-												: TEXT(" Its train stays where it has docked, because a platform has no power.");
+				continue;
+			}
+			if (!It->HasPower())
+			{
+				return TEXT(" Its train stays where it has docked, because a platform has no power.");
+			}
+			// A platform on standby still loads and unloads wagons, but its belts and pipes stand still.
+			if (It->IsProductionPaused() && It->GetDockingStatus() == ETrainPlatformDockingStatus::ETPDS_WaitForTransferCondition)
+			{
+				return TEXT(" Its train stays where it has docked, because a platform is on standby.");
 			}
 		}
 		return TEXT(" Its train has docked, and stays until the rules of this stop let it go.");
@@ -171,13 +179,12 @@ namespace
 			{
 				return DescribeDocking(Train);
 			}
-			if (Train.IsTooHeavyForSlope())
+			if (FMath::Abs(Vehicle.GetRailroadVehicleMovementComponent()->GetForwardSpeed()) >= SlowestSpeed)
 			{
-				return TEXT(" Its train is too heavy for its engines on this slope.");
+				return TEXT(" Its train drives itself.");
 			}
-			return FMath::Abs(Vehicle.GetRailroadVehicleMovementComponent()->GetForwardSpeed()) < SlowestSpeed
-				? TEXT(" Its train drives itself, and now waits at a station or a lamp.")
-				: TEXT(" Its train drives itself.");
+			return Train.IsTooHeavyForSlope() ? TEXT(" Its train is too heavy for its engines on this slope.")
+											  : TEXT(" Its train drives itself, and now waits at a station or a lamp.");
 		case ESelfDrivingLocomotiveError::SDLE_NoPower: return TEXT(" Its train has no power.");
 		case ESelfDrivingLocomotiveError::SDLE_NoTimeTable: return TEXT(" The time table of its train has no stops.");
 		case ESelfDrivingLocomotiveError::SDLE_InvalidNextStop: return TEXT(" The next stop of its train is gone.");

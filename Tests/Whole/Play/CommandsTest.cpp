@@ -579,10 +579,13 @@ TEST_F(Commands, APlayerLearnsWhyATrainStaysAtItsStation)
 	AKRTrain* const Train = PlaceTrain(Row.Station->GetRailroadTrack(), 800.f, TEXT("DH"));
 	Schedule(Train, { Row.Station });
 	ASSERT_TRUE(Play({ TEXT("walk to 7000 0"), TEXT("walk to 7000 -2000"), TEXT("walk to 5200 -2000"), TEXT("walk to 5200 -1400"),
-		TEXT("walk to Drover Engine"), TEXT("open"), TEXT("contents") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has docked, and stays until the rules of this stop let it go."));
-	Row.GetCargo()->GetInventory()->AddStack(FInventoryStack(10, LoadContentClass(TEXT("Items/Desc_TinOre"))));
+		TEXT("walk to Drover Engine"), TEXT("open") }));
 	Row.GetCargo()->SetIsProductionPaused(true);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has docked, and stays until the rules of this stop let it go."));
+	FTimeTableStop Stop = Train->GetTimeTable()->GetStop(0);
+	Stop.DockingRuleSet = { .DockingDefinition = ETrainDockingDefinition::TDD_FullyLoadUnload, .IsDurationAndRule = true };
+	Train->GetTimeTable()->SetStops({ Stop });
 	ASSERT_TRUE(Play({ TEXT("wait 60"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train stays where it has docked, because a platform is on standby."));
 	Row.GetCargo()->SetIsProductionPaused(false);
@@ -612,6 +615,9 @@ TEST_F(Commands, APlayerLearnsThatATrainIsTooHeavyForASlope)
 	Schedule(Train, { PlaceStation(Top) });
 	ASSERT_TRUE(Play({ TEXT("wait 5"), TEXT("walk to -4300 -500"), TEXT("walk to Hopper Wagon"), TEXT("open"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train is too heavy for its engines on this slope."));
+	Train->GetSimulationData().Velocity = 500.f;
+	ASSERT_TRUE(Play({ TEXT("wait 0.2"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train drives itself."));
 }
 
 TEST_F(Commands, OnlyTheDriverOfATruckGivesItOrders)
