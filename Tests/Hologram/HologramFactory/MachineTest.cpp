@@ -279,6 +279,46 @@ TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThe
 	EXPECT_TRUE(GetInput(Sink)->IsConnected());
 }
 
+TEST_F(MachineHolograms, AFasterBeltAlsoReplacesThePiecesThatAttachmentsHide)
+{
+	constexpr const TCHAR* FastBeltRecipe = TEXT("Conveyors/Recipe_BeltSteel");
+	Unlock({ FastBeltRecipe });
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	const AKRBuildableStorage* const Sink = SpawnStorage(Server, Site + FVector(1400, 0, 0));
+	AKRBuildable* Belt = SpawnBeltRun(
+		Server, SlowBelt, Site + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Site, Clay, 20)), GetInput(Sink))[0];
+
+	// There is a short piece before the last store, one between two attachments, and one behind the first store.
+	TArray<AKRBuildable*> Attachments;
+	for (const double Offset : { 980, 800, 70 })
+	{
+		Hold(Offset == 800 ? TEXT("Conveyors/Recipe_Merger") : SplitterRecipe);
+		AimAtPointOf(Belt, Site + FVector(200 + Offset, 0, 100));
+		Attachments.Add(Build());
+		Belt = GetInput(Attachments.Last())->GetConnectedBuildable();
+	}
+	Advance(4);
+	Belt = GetOutput(Attachments.Last())->GetConnectedBuildable();
+	Hold(FastBeltRecipe);
+	AimAtPointOf(Belt, Site + FVector(600, 0, 100));
+	Build(Belt);
+	const TArray<AKRBuildableConveyorBelt*> Belts = FindStanding<AKRBuildableConveyorBelt>(Server);
+	EXPECT_EQ(Belts.Num(), 4);
+	for (const AKRBuildableConveyorBelt* Each : Belts)
+	{
+		EXPECT_EQ(Each->GetClass(), LoadContentClass(FastBelt)) << Each->GetLength();
+	}
+
+	Advance(10);
+	EXPECT_EQ(Sink->GetStorageInventory()->GetNumItems(Clay), 20);
+	EXPECT_TRUE(NetworksMatchConnections(Server));
+	for (AKRBuildable* Attachment : Attachments)
+	{
+		IKRDismantleInterface::Execute_Dismantle(Attachment);
+	}
+	EXPECT_EQ(FindStanding<AKRBuildableConveyorBelt>(Server).Num(), 1);
+}
+
 TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)
 {
 	const AKRBuildable* const Upstream = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 300 })[0];

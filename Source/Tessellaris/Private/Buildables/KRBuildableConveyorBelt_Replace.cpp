@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRSplineShape.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
@@ -31,6 +32,37 @@ namespace BeltReplacement
 		{
 			newLast.GetConnection1()->SetConnection( Target );
 		}
+	}
+
+	/** Returns how much of a belt the build gun cannot hit at this end because the body of an attachment surrounds it. */
+	static float GetHiddenLength( const UKRFactoryConnectionComponent& end )
+	{
+		// The body reaches 100 from its centre. Nobody can aim at the little that shows beyond it.
+		constexpr double Reach = 110.0;
+		const AKRBuildable* const Attachment = Cast<AKRBuildableConveyorAttachment>( end.GetConnectedBuildable() );
+		return Attachment ? static_cast<float>( Reach - ( ( Attachment->GetActorLocation() - end.GetComponentLocation() ) | end.GetForwardVector() ) ) : 0.f;
+	}
+
+	/** Returns the belt that goes straight on beyond the attachment at a belt's end, if attachments hide all of it; otherwise null. */
+	static AKRBuildableConveyorBelt* FindHiddenBelt( const UKRFactoryConnectionComponent& end )
+	{
+		const UKRFactoryConnectionComponent* const Near = end.GetConnection();
+		const AActor* const Attachment = Near ? Cast<AKRBuildableConveyorAttachment>( Near->GetOwner() ) : nullptr;
+		if( !Attachment )
+		{
+			return nullptr;
+		}
+		for( const UKRFactoryConnectionComponent* const Far : TInlineComponentArray<UKRFactoryConnectionComponent*>( Attachment ) )
+		{
+			AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( Far->GetConnectedBuildable() );
+			if( Belt && !Belt->IsAboutToBeDismantled() && Far->GetDirection() != Near->GetDirection()
+				&& ( Far->GetForwardVector() | Near->GetForwardVector() ) < -0.9
+				&& Belt->GetLength() <= GetHiddenLength( *Belt->GetConnection0() ) + GetHiddenLength( *Belt->GetConnection1() ) )
+			{
+				return Belt;
+			}
+		}
+		return nullptr;
 	}
 
 	/** Returns true if the two belts can become one, and logs why if they cannot. */
@@ -185,8 +217,31 @@ AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::Respline( AKRBuildableConvey
 void AKRBuildableConveyorBelt::Upgrade_Implementation( AActor* newActor )
 {
 	Super::Upgrade_Implementation( newActor );
-	if( AKRBuildableConveyorBelt* const NewBelt = Cast<AKRBuildableConveyorBelt>( newActor ) )
+	AKRBuildableConveyorBelt* const NewBelt = Cast<AKRBuildableConveyorBelt>( newActor );
+	if( !NewBelt )
 	{
-		NewBelt->AddItems( TakeItems() );
+		return;
+	}
+	NewBelt->AddItems( TakeItems() );
+
+	// Nobody can aim at a piece of belt that attachments hide, and a slow one would hold up the line for good. So it counts as a part of the belt beside it.
+	for( const bool IsDownstream : { false, true } )
+	{
+		const AKRBuildableConveyorBelt* Last = NewBelt;
+		while( AKRBuildableConveyorBelt* const Hidden = BeltReplacement::FindHiddenBelt( IsDownstream ? *Last->GetConnection1() : *Last->GetConnection0() ) )
+		{
+			if( Hidden->GetSpeed() >= NewBelt->GetSpeed() )
+			{
+				break;
+			}
+			AKRBuildableConveyorBelt* const Faster = NewBelt->SpawnReplacement( Hidden->GetActorTransform(), Hidden->GetSplinePointData(), false );
+			Faster->SetCustomizationData_Native( Hidden->mCustomizationData, false );
+			Faster->SetBlueprintProxy( Hidden->GetBlueprintProxy() );
+			BeltReplacement::MoveOuterLinks( *Hidden, *Hidden, *Faster, *Faster );
+			Faster->AddItems( Hidden->TakeItems() );
+			Faster->DeferredBeginPlay();
+			IKRDismantleInterface::Execute_Dismantle( Hidden );
+			Last = Faster;
+		}
 	}
 }
