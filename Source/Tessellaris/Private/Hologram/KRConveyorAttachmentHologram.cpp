@@ -5,6 +5,7 @@
 #include "Buildables/KRBuildablePoleBase.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRConnectionSearch.h"
+#include "Engine/World.h"
 #include "Factory/KRBuildableSubsystem.h"
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
