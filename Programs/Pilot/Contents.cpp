@@ -121,7 +121,7 @@ namespace
 		}
 	}
 
-	/** Tells of a lamp around a vehicle that lets no train pass. Trains may wait for it as far away as the last Route Lamps before it. It is empty if there is none. */
+	/** Tells of the nearest faulty lamp, which lets no train pass. A train may wait for it far away, at an earlier lamp. The text is empty if no lamp near by is faulty. */
 	FString DescribeFaultyLamp(const AKRRailroadVehicle& Vehicle)
 	{
 		FString Text;
@@ -138,7 +138,7 @@ namespace
 		return Text;
 	}
 
-	/** Tells for what a train waits that is docked at a station. */
+	/** Tells what keeps a train at the station where it has docked. */
 	const TCHAR* DescribeDocking(const AKRTrain& Train)
 	{
 		for (TActorIterator<AKRBuildableTrainPlatformCargo> It(Train.GetWorld()); It; ++It)

@@ -22,7 +22,7 @@ namespace AttachmentRules
 {
 	/** Within this distance of a free end, the hologram does not stand on the belt. */
 	constexpr float FreeEndZone = 25.f;
-	/** Within this distance of an end, the belt is not cut, unless a piece of it must remain there. This is also the length of that piece. */
+	/** Within this distance of an end, the attachment stands between two conveyors and cuts neither. Where GetOffsetsWithinBelt keeps a piece of belt, the piece is this long. */
 	constexpr float UncutZone = 50.f;
 
 	constexpr double StackingDistance = 200.0;
@@ -38,7 +38,7 @@ namespace AttachmentRules
 	/** Two ports face each other if the dot product of their forward vectors is below this. */
 	constexpr double FacingDot = -0.9;
 
-	/** Returns the port of a conveyor that touches and faces this one and could be linked to it. Either both are linked already or neither is. */
+	/** Returns the port of a conveyor that touches and faces this one, or null. If this one is linked, it is the port to which it may be linked; otherwise a free one. */
 	static UKRFactoryConnectionComponent* FindConveyorAt( const UKRFactoryConnectionComponent& port )
 	{
 		const FVector Location = port.GetComponentLocation();

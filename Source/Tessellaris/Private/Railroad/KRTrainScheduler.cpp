@@ -251,8 +251,8 @@ void AKRTrainScheduler::ReserveCurrentBlock( FTrainSchedulerInfo& info )
 }
 
 /**
- * Returns whether the way behind a signal leads from one path block to the next until it comes to a faulty one, which lets nobody in. A train that set out would
- * stand in front of that, and when players have mended it, perhaps face another train that comes from there.
+ * Returns whether the path enters a faulty block from this segment on, with nothing but path blocks before it. A faulty block lets no train in. A train that set
+ * out would have to wait right before it, and would be in the way of trains that come out of it once players have mended it.
  */
 static bool LeadsToFaultyBlock( const FRailroadPath& path, int32 segment )
 {

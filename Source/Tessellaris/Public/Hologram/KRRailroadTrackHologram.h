@@ -72,7 +72,7 @@ protected:
 	// AKRBuildableHologram
 	void CheckValidFloor() override {}
 	void CheckBlueprintCommingling() override;
-	/** Before the first click, the hologram shows only its first piece, which may look like the next track of the joint where a branch begins. */
+	/** Before the first click, the hologram only shows where a track would begin. A short track that begins at the same joint may look just like that. */
 	bool IsAlreadyBuilt() const override { return IsPastFirstStep() && Super::IsAlreadyBuilt(); }
 	void ConfigureActor( AKRBuildable* inBuildable ) const override;
 	/** Joins the track to the snapped connections, before it begins play. */

@@ -181,7 +181,10 @@ public:
 
 	// --- KRRailroadSubsystem_Collisions.cpp ---
 
-	/** Returns whether a new vehicle of this length would touch no other one, also on a track beside its own. Trains that touch hold each other. The neighbour does not count. */
+	/**
+	 * Returns whether a new vehicle of this length would touch no other one, neither on its own track nor on one beside it. Trains that touch cannot leave. It may
+	 * touch the neighbour, to which it will be coupled. The neighbour may be null.
+	 */
 	bool HasRoomForVehicle( const FRailroadTrackPosition& position, float length, const AKRRailroadVehicle* neighbour ) const;
 
 	// --- KRRailroadSubsystem_Movement.cpp. Clients run the same simulation, and steer it towards the server's. ---
