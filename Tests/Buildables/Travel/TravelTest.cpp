@@ -100,6 +100,14 @@ TEST_F(JumpPads, AWaitingPlayerIsThrownFromEverySpotToTheLandingLocationAndPaysO
 	}
 }
 
+TEST_F(JumpPads, APlayerIsAlsoThrownByAPadThatHasComeUnderHim)
+{
+	FTestWorld& World = OpenAlone();
+	Place(Walker, Site + FVector(0, 0, 20));
+	PutPad(World);
+	EXPECT_TRUE(AdvanceUntil([this] { return Feet().Z > 700; }, 20));
+}
+
 TEST_F(JumpPads, APlayerIsThrownThroughThePlaceOfABuildingThatIsGone)
 {
 	FTestWorld& World = OpenAlone();

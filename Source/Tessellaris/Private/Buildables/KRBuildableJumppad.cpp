@@ -78,6 +78,13 @@ void AKRBuildableJumppad::BeginPlay()
 	SetLaunchAngle( mLaunchAngle );
 	mLauncherBox->OnComponentBeginOverlap.AddDynamic( this, &AKRBuildableJumppad::OnOverlapBegin );
 	mLauncherBox->OnComponentEndOverlap.AddDynamic( this, &AKRBuildableJumppad::OnOverlapEnd );
+
+	// Whoever stands here already was reported when the angle moved the box. He is thrown when all others have begun play too.
+	for( const FOverlapInfo& Overlap : mLauncherBox->GetOverlapInfos() )
+	{
+		AddToLaunch( Overlap.OverlapInfo.GetComponent() );
+	}
+	KRGameThread::Post( this, &AKRBuildableJumppad::LaunchIfReady );
 }
 
 void AKRBuildableJumppad::EndPlay( const EEndPlayReason::Type endPlayReason )
@@ -219,23 +226,29 @@ FVector AKRBuildableJumppad::CalculateLaunchVelocity( const FVector& startLocati
 void AKRBuildableJumppad::OnOverlapBegin( UPrimitiveComponent* OverlappedComponent, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex,
 	bool bFromSweep, const FHitResult& SweepResult )
 {
-	if( !IsValid( OtherActor ) || OtherActor == this )
+	AddToLaunch( OtherComp );
+	LaunchIfReady();
+}
+
+void AKRBuildableJumppad::AddToLaunch( UPrimitiveComponent* component )
+{
+	AActor* const Actor = IsValid( component ) ? component->GetOwner() : nullptr;
+	if( !IsValid( Actor ) || Actor == this )
 	{
 		return;
 	}
-	if( AKRCharacterBase* const Character = Cast<AKRCharacterBase>( OtherActor ) )
+	if( AKRCharacterBase* const Character = Cast<AKRCharacterBase>( Actor ) )
 	{
 		CharactersToLaunch.AddUnique( Character );
 	}
-	if( AKRVehicle* const Vehicle = Cast<AKRVehicle>( OtherActor ) )
+	if( AKRVehicle* const Vehicle = Cast<AKRVehicle>( Actor ) )
 	{
 		VehiclesToLaunch.AddUnique( Vehicle );
 	}
-	else if( IsValid( OtherComp ) && OtherComp->IsSimulatingPhysics() )
+	else if( component->IsSimulatingPhysics() )
 	{
-		ComponentsToLaunch.AddUnique( OtherComp );
+		ComponentsToLaunch.AddUnique( component );
 	}
-	LaunchIfReady();
 }
 
 void AKRBuildableJumppad::OnOverlapEnd( UPrimitiveComponent* OverlappedComp, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex )

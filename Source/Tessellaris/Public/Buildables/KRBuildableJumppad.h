@@ -241,6 +241,8 @@ private:
 	UFUNCTION()
 	void OnOverlapEnd( UPrimitiveComponent* OverlappedComp, AActor* OtherActor, UPrimitiveComponent* OtherComp, int32 OtherBodyIndex );
 
+	/** Lets the character, vehicle or loose body to which a component belongs wait for the next launch. */
+	void AddToLaunch( UPrimitiveComponent* component );
 	/** Returns whether something waits and the charge pays for a launch. */
 	bool IsReadyToLaunch() const;
 	void LaunchIfReady();
