@@ -89,30 +89,33 @@ TEST_F(Designer, GoesOnlyTogetherWithItsContents)
 	EXPECT_EQ(Ada.Count(TEXT("Items/Desc_TinOre")), 7);
 }
 
-TEST_F(Designer, ContainsAWireThatEndsAtABracketOnItsOuterWall)
+TEST_F(Designer, ContainsTheWiresOfBracketsOnItsOuterWall)
 {
 	AKRBuildableBlueprintDesigner* const Yard = PutYard();
 	const FTestBuilder& Ada = Hire();
 	const AKRBuildable* const Smelter = PutInside(Yard, TEXT("Machines/Build_Smelter"), TEXT("Machines/Recipe_Smelter"));
-	const FTransform EdgeOfYard(FRotator(0, 180, 0), Site + FVector(-1600, 0, 300));
-	const AKRBuildable* const Bracket = SpawnBuilding(
-		Server, LoadContentClass(TEXT("Power/Build_WallBracket")), EdgeOfYard, [Yard](AKRBuildable& New) { New.SetInsideBlueprintDesigner(Yard); });
+	const auto PutBracket = [&](double Y)
+	{
+		const FTransform EdgeOfYard(FRotator(0, 180, 0), Site + FVector(-1600, Y, 300));
+		return SpawnBuilding(
+			Server, LoadContentClass(TEXT("Power/Build_WallBracket")), EdgeOfYard, [Yard](AKRBuildable& New) { New.SetInsideBlueprintDesigner(Yard); });
+	};
+	const AKRBuildable* const Brackets[] = { PutBracket(0), PutBracket(400) };
 	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Power/Recipe_TinWire")));
 	Advance(1);
 	Ada.Choose(TEXT("Power/Recipe_TinWire"));
-	for (const AKRBuildable* const End : { Smelter, Bracket })
+	for (const AKRBuildable* const End : { Smelter, Brackets[0], Brackets[0], Brackets[1] })
 	{
 		Ada.LookAt(End->GetActorLocation() + FVector(0, 0, End == Smelter ? 250 : 0));
 		Ada.Click();
 		Advance(0.5);
 	}
-	const auto ContainsWire = [Yard]
-	{ return Yard->GetBuildablesInBlueprintDesigner().ContainsByPredicate([](const AKRBuildable* Each) { return Each->IsA<AKRBuildableWire>(); }); };
-	EXPECT_TRUE(FindActor<AKRBuildableWire>(Server)) << TCHAR_TO_UTF8(*ReasonsOf(Ada.Hologram()));
-	EXPECT_TRUE(ContainsWire());
+	const auto CountWires = [Yard]
+	{ return Yard->GetBuildablesInBlueprintDesigner().FilterByPredicate([](const AKRBuildable* Each) { return Each->IsA<AKRBuildableWire>(); }).Num(); };
+	EXPECT_EQ(CountWires(), 2) << TCHAR_TO_UTF8(*ReasonsOf(Ada.Hologram()));
 
 	UKRBlueprintDescriptor* const Blueprint = Save(Ada, Yard, TEXT("Mill"));
 	auto* const Controller = CastChecked<AKRPlayerController>(Ada.ServerCharacter->GetController());
 	EXPECT_EQ(Yard->LoadBlueprintIntoDesigner(Blueprint, Controller), EBlueprintDesignerLoadResult::BDLR_Success);
-	EXPECT_TRUE(ContainsWire());
+	EXPECT_EQ(CountWires(), 2);
 }

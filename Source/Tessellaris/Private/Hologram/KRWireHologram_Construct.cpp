@@ -122,8 +122,8 @@ AActor* AKRWireHologram::Construct( TArray<AActor*>& out_children, FNetConstruct
 
 	if( mConnections[ 0 ] && mConnections[ 0 ]->GetOuterBlueprintDesigner() != mBlueprintDesigner )
 	{
-		// A designer contains what lies in it. The hologram lies at the end of the wire, which is outside at a pole on the outer wall.
-		SetActorLocation( mConnections[ 0 ]->GetComponentLocation() );
+		// A designer contains what lies in it. The hologram lies at the end of the wire, and the connection of a pole on the outer wall sticks out.
+		SetActorLocation( mConnections[ 0 ]->GetOwner()->GetActorLocation() );
 		mBlueprintDesigner = mConnections[ 0 ]->GetOuterBlueprintDesigner();
 	}
 	AKRBuildable* const Wire = ConstructBuildable( constructionID );
