@@ -119,3 +119,24 @@ TEST_F(Designer, ContainsTheWiresOfBracketsOnItsOuterWall)
 	EXPECT_EQ(Yard->LoadBlueprintIntoDesigner(Blueprint, Controller), EBlueprintDesignerLoadResult::BDLR_Success);
 	EXPECT_EQ(CountWires(), 2);
 }
+
+TEST_F(Designer, TakesNoWireFromAnotherDesigner)
+{
+	const FTestBuilder& Ada = Hire(FVector(-400, 2200, 0));
+	AKRBuildable* Smelters[2];
+	for (int32 Index = 0; Index < 2; ++Index)
+	{
+		Smelters[Index] = PutInside(PutYard(Site + FVector(0, 4500 * Index, 0)), TEXT("Machines/Build_Smelter"), TEXT("Machines/Recipe_Smelter"));
+	}
+	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Power/Recipe_TinWire")));
+	Advance(1);
+	Ada.Choose(TEXT("Power/Recipe_TinWire"));
+	for (const AKRBuildable* const Smelter : Smelters)
+	{
+		Ada.LookAt(Smelter->GetActorLocation() + FVector(0, 0, 250));
+		Ada.Click();
+		Advance(0.5);
+	}
+	EXPECT_EQ(ReasonsOf(Ada.Hologram()), TEXT("DesignerWorldCommingling"));
+	EXPECT_FALSE(FindActor<AKRBuildableWire>(Server));
+}

@@ -56,14 +56,18 @@ void AKRWireHologram::CheckBlueprintCommingling()
 		return;
 	}
 
-	const auto IsInDesigner = [ this ]( const UKRCircuitConnectionComponent& end )
+	const auto FindDesigner = [ this ]( const UKRCircuitConnectionComponent& end )
 	{
 		const AKRBuildable* const Building = Cast<AKRBuildable>( end.GetOuter() );
-		return FindBlueprintDesignerAt( end.GetComponentLocation() ) || ( Building && Building->GetBlueprintDesigner() );
+		AKRBuildableBlueprintDesigner* const Designer = Building ? Building->GetBlueprintDesigner() : nullptr;
+		return Designer ? Designer : FindBlueprintDesignerAt( end.GetComponentLocation() );
 	};
-	// The connection of a pole on an outer wall sticks out of the designer.
-	const bool IsWallPoleInDesigner = mPowerPoleWall && mActivePoleHologram == mPowerPoleWall && mPowerPoleWall->GetBlueprintDesigner();
-	if( IsInDesigner( *mConnections[ 0 ] ) != ( IsInDesigner( *mConnections[ 1 ] ) || IsWallPoleInDesigner ) )
+	const AKRBuildableBlueprintDesigner* EndDesigner = FindDesigner( *mConnections[ 1 ] );
+	if( !EndDesigner && mPowerPoleWall && mActivePoleHologram == mPowerPoleWall )
+	{
+		EndDesigner = mPowerPoleWall->GetBlueprintDesigner(); // The connection of a pole on an outer wall sticks out of the designer.
+	}
+	if( FindDesigner( *mConnections[ 0 ] ) != EndDesigner )
 	{
 		AddConstructDisqualifier( UKRCDDesignerWorldCommingling::StaticClass() );
 	}
