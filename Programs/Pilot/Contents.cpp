@@ -32,6 +32,7 @@
 #include "Railroad/KRTrain.h"
 #include "Resources/KRItemDescriptor.h"
 #include "WheeledVehicles/KRDockingStationInfo.h"
+#include "WheeledVehicles/KRSplinePathMovementComponent.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "WheeledVehicles/KRWheeledVehicleInfo.h"
 #include "World/KRDropPod.h"
@@ -203,7 +204,49 @@ namespace
 		return TEXT(" Its train finds no way to its next stop.");
 	}
 
-	/** Tells why the map warns of a truck or of a truck station, or what keeps a truck in one. It is empty if there is nothing. */
+	/** Names the other trains that wait at lamps, if this one has long waited at one too. It is empty if there are none. */
+	FString DescribeOtherWaitingTrains(const AKRTrain& Train)
+	{
+		const auto HasLongWaited = [](const AKRTrain& Each) { return Each.GetSelfDrivingError() == ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal; };
+		TArray<FString> Names;
+		for (TActorIterator<AKRTrain> It(Train.GetWorld()); It && HasLongWaited(Train); ++It)
+		{
+			if (*It != &Train && HasLongWaited(**It))
+			{
+				Names.Add(It->GetTrainName().ToString());
+			}
+		}
+		return Names.IsEmpty() ? FString()
+							   : FString::Printf(TEXT(" So have these, and they may be in each other's way: %s."), *FString::Join(Names, TEXT(", ")));
+	}
+
+	/** Tells why a truck with an autopilot or a path does not drive along it. It is empty while it drives, and while a station serves it. */
+	const TCHAR* DescribeAutopilot(const AKRWheeledVehicle& Truck)
+	{
+		if (Truck.GetDriver())
+		{
+			return TEXT(" A player sits at its wheel.");
+		}
+		if (Truck.IsRecording())
+		{
+			return TEXT(" The recording of its path has not ended.");
+		}
+		if (!Truck.CanSavePath())
+		{
+			return Truck.IsAutopilotEnabled() ? TEXT(" Its autopilot has no path.") : TEXT("");
+		}
+		if (!Truck.IsAutopilotEnabled())
+		{
+			return TEXT(" Its autopilot is off.");
+		}
+		const AKRWheeledVehicleInfo* const Info = Truck.GetInfo();
+		const UKRSplinePathMovementComponent* const Movement = Info ? Info->GetSimulationMovement() : nullptr;
+		const bool bIsServed = Info && Info->GetCurrentStation() && Info->GetCurrentStation()->IsLoadUnloading();
+		const bool bWaits = Movement && !Movement->IsMoving() && !bIsServed;
+		return bWaits ? TEXT(" It waits for other trucks, or at a stop of its path.") : TEXT("");
+	}
+
+	/** Tells why the map warns of a truck or of a truck station, or what keeps a truck in one or on its way. It is empty if there is nothing. */
 	const TCHAR* DescribeTrouble(const AActor& Thing)
 	{
 		const AKRWheeledVehicle* const Truck = Cast<AKRWheeledVehicle>(&Thing);
@@ -225,6 +268,10 @@ namespace
 		if (Dock && Truck->CalculateFuelNeed() > 0.f && !Truck->HasFullTank())
 		{
 			return TEXT(" Its fuel does not last for its way. If the truck station has given it some, it stays until it has enough.");
+		}
+		if (Truck)
+		{
+			return DescribeAutopilot(*Truck);
 		}
 		const AKRBuildableDockingStation* const Station = Cast<AKRBuildableDockingStation>(&Thing);
 		const bool bHasPoorFuel = Station && Station->GetInfo() && Station->GetInfo()->GetStationStatus() == EDockingStationStatus::DSS_FuelTypeWarning;
@@ -420,6 +467,7 @@ FString DescribeContents(AActor& Thing)
 	if (const AKRRailroadVehicle* const Vehicle = Cast<AKRRailroadVehicle>(&Thing); Vehicle && Vehicle->GetTrain())
 	{
 		Text += DescribeTrain(*Vehicle, *Vehicle->GetTrain());
+		Text += DescribeOtherWaitingTrains(*Vehicle->GetTrain());
 		Text += Vehicle->GetTrain()->GetTrainStatus() == ETrainStatus::TS_SelfDriving ? DescribeFaultyLamp(*Vehicle) : FString();
 	}
 	Text += DescribeTrouble(Thing);

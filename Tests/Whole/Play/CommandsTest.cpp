@@ -599,6 +599,26 @@ TEST_F(Commands, APlayerLearnsWhyATrainStaysAtItsStation)
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has reached the only stop of its time table."));
 }
 
+TEST_F(Commands, APlayerLearnsWhichTrainsWaitForEachOther)
+{
+	const TArray<AKRBuildableRailroadTrack*> Line = LayLine(
+		*Server, { FVector(-9000, -1000, 0), FVector(-3000, -1000, 0), FVector(3000, -1000, 0), FVector(9000, -1000, 0) });
+	PowerTracks(Line[0]);
+	AKRBuildableRailroadStation* const Ends[] = { PlaceStation(LayTrack(*Server, FVector(-9000, -1000, 0), FVector(-10600, -1000, 0))),
+		PlaceStation(LayTrack(*Server, FVector(9000, -1000, 0), FVector(10600, -1000, 0))) };
+	for (const int32 End : { 0, 1 })
+	{
+		PlaceSignal(Line[1]->GetConnection(End));
+		PlaceSignal(Line[2 * End]->GetConnection(1 - End));
+		AKRTrain* const Train = PlaceTrain(Line[2 * End], 3000.f, TEXT("D"), End == 0 ? 1.f : -1.f);
+		Train->SetTrainName(FText::FromString(End == 0 ? TEXT("Swallow") : TEXT("Heron")));
+		Schedule(Train, { Ends[1 - End] });
+	}
+	Advance(400.0, 0.1f);
+	ASSERT_TRUE(Play({ TEXT("walk to Drover Engine"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has been waiting at a lamp for a long time. So have these, and they may be in each other's way: "));
+}
+
 TEST_F(Commands, APlayerLearnsThatATrainIsTooHeavyForASlope)
 {
 	AKRBuildableRailroadTrack* const Track = LayTrack(*Server, FVector(-6000, -1000, -350), FVector(6000, -1000, 2450));
@@ -658,6 +678,24 @@ TEST_F(Commands, APlayerLearnsWhyATruckStandsStill)
 	Truck->GetFuelInventory()->AddStack(FInventoryStack(3, LoadContentClass(TEXT("Generators/Desc_Lignite"))));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr(" Its tank holds 2 Lignite."));
+}
+
+TEST_F(Commands, APlayerLearnsWhatATruckWithFuelWaitsFor)
+{
+	const FVector Place(900, 0, 0);
+	AKRWheeledVehicle* const Truck = SpawnTruck(*Server, Place);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("open") }));
+	const auto Contents = [this]
+	{
+		EXPECT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+		return LastPrinted();
+	};
+	Truck->SetIsAutopilotEnabled(true);
+	EXPECT_THAT(Contents(), HasSubstr(" Its autopilot has no path."));
+	DrivePath(*Truck, *LayPath(*Server, { { Place, 0, 600.f } }));
+	EXPECT_THAT(Contents(), HasSubstr(" It waits for other trucks, or at a stop of its path."));
+	Truck->SetIsAutopilotEnabled(false);
+	EXPECT_THAT(Contents(), HasSubstr(" Its autopilot is off."));
 }
 
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
