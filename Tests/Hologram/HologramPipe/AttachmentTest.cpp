@@ -220,7 +220,7 @@ TEST_F(Attachments, AtASupportAValveJoinsThePipeThatHasNotYetReachedTheClient)
 	}
 }
 
-TEST_F(Attachments, AValveNeverStandsUnjoinedInThePipelineThatASupportCarries)
+TEST_F(Attachments, AValveNeverStandsUnjoinedInAPipeline)
 {
 	const FVector Support = PipeStart + FVector(400, 0, 0);
 	Put(TEXT("Pipes/Build_PipeRack"), Support - FVector(0, 0, 200));
@@ -235,6 +235,13 @@ TEST_F(Attachments, AValveNeverStandsUnjoinedInThePipelineThatASupportCarries)
 	AKRBuildable* const First = BuildOn(Pipe, Support + FVector(150, 0, 0), ValveRecipe);
 	AKRBuildable* const Second = BuildOn(First, First->GetActorLocation(), ValveRecipe);
 	EXPECT_TRUE(PipePort(Second, 0)->IsConnected() && PipePort(Second, 1)->IsConnected());
+
+	// One that is aimed at the ground under a low pipeline hovers inside that.
+	const FVector Ground = Site + FVector(500, 2000, 0);
+	SpawnPipe(Server, Ground + FVector(-500, 0, 200), Ground + FVector(500, 0, 200));
+	Host.Gun->Hold(ValveRecipe);
+	Host.Gun->AimAt(Ground, Ground + FVector(0, -300, 100));
+	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidPlacement"));
 }
 
 TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfATank)

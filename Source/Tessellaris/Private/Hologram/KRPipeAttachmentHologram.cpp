@@ -110,24 +110,19 @@ void AKRPipeAttachmentHologram::ClearSnap()
 	ClearSnapTargets();
 }
 
-/** Returns a pipe of the class that runs over a snap point, or null. Either argument may be null. */
-static AKRBuildablePipeBase* FindPipeOverSnapPoint( const UKRPipeConnectionComponentBase* snapPoint, const UClass* pipeClass )
+AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindPipeThrough( const FVector& location ) const
 {
-	if( !snapPoint || !pipeClass )
-	{
-		return nullptr;
-	}
-	const FVector Place = snapPoint->GetConnectorLocation( true );
-	const float Radius = FMath::Sqrt( KRConnectionSearch::SnapPointBlockingDistanceSquared );
+	constexpr float MaxDistance = 50.f;
+
 	for( const UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
-			 KRConnectionSearch::FindOverlaps( snapPoint->GetWorld(), Place, Radius ), true ) )
+			 KRConnectionSearch::FindOverlaps( GetWorld(), location, MaxDistance ), true ) )
 	{
 		AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
-		if( Pipe && Pipe->IsA( pipeClass ) )
+		if( Pipe && mBasePipeClass && Pipe->IsA( mBasePipeClass ) )
 		{
-			FVector Location, Direction;
-			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( Place ), Location, Direction );
-			if( FVector::DistSquared( Location, Place ) < KRConnectionSearch::SnapPointBlockingDistanceSquared )
+			FVector Closest, Direction;
+			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( location ), Closest, Direction );
+			if( FVector::DistSquared( Closest, location ) < FMath::Square( MaxDistance ) )
 			{
 				return Pipe;
 			}
@@ -169,7 +164,7 @@ bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 		const UKRPipeConnectionComponentBase* const SnapPoints[] = { FindSnapPoint( *Actor ), mSnappedConnectionComponent };
 		for( const UKRPipeConnectionComponentBase* const SnapPoint : SnapPoints )
 		{
-			if( AKRBuildablePipeBase* const Pipe = FindPipeOverSnapPoint( SnapPoint, mBasePipeClass ) )
+			if( AKRBuildablePipeBase* const Pipe = SnapPoint ? FindPipeThrough( SnapPoint->GetConnectorLocation( true ) ) : nullptr )
 			{
 				SnapToPipe( *Pipe, SnapPoint->GetConnectorLocation( true ) );
 				return true;
@@ -388,10 +383,6 @@ void AKRPipeAttachmentHologram::PostConstructMessageDeserialization()
 	{
 		mSnapConnectionIndex = Index;
 	}
-	else if( FindPipeOverSnapPoint( mSnappedConnectionComponent, mBasePipeClass ) )
-	{
-		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() ); // The attachment would stand in this pipe without being joined to it.
-	}
 }
 
 void AKRPipeAttachmentHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const
@@ -421,6 +412,13 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 	else if( mSnappedPipeOffset > 0.f )
 	{
 		// The pipe has gone since it was aimed at, and the attachment would hang in the air.
+		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
+	}
+
+	const bool IsSnappedToPipe = mSnappedPipe || ( mSnappedConnectionComponent && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) );
+	if( !IsSnappedToPipe && FindPipeThrough( GetActorLocation() ) )
+	{
+		// The attachment would look joined to this pipe, and nothing would flow through it.
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 }

@@ -133,6 +133,8 @@ protected:
 private:
 	bool IsInRotationStep() const { return mBuildStep == EPipeAttachmentBuildStep::PABS_AdjustRotation; }
 	bool IsAttachmentTarget( const AActor* actor ) const;
+	/** Returns a pipe of the kind that the hologram snaps onto whose middle runs within half a metre of the location, or null. */
+	AKRBuildablePipeBase* FindPipeThrough( const FVector& location ) const;
 	/** A hologram without connections has none to name, so any index will do for it. */
 	bool IsSnapConnectionIndexValid() const { return mPipeConnectionComponents.IsEmpty() || mPipeConnectionComponents.IsValidIndex( mSnapConnectionIndex ); }
 
