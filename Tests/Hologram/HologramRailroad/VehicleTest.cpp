@@ -133,6 +133,17 @@ TEST_F(RailroadVehicles, LeaveAWreckItsPlaceOnTheTrackButNotTheGroundBesideIt)
 	EXPECT_EQ(Ada.Send(), TEXT(""));
 }
 
+TEST_F(RailroadVehicles, StandAtTheOriginAlsoWhileTheClientDoesNotKnowWhereATrainIs)
+{
+	LayTrack(Server, FVector(-2000, 0, 0), FVector(2000, 0, 0));
+	PlaceTrain(LayTrack(Server, Site, Site + FVector(9000, 0, 0)), 2000.f, TEXT("D"));
+	Replicate();
+	FindActor<AKRRailroadVehicle>(Ada.GetWorld())->SetTrackPosition(FRailroadTrackPosition::InvalidTrackPosition);
+	Ada.Gun->Hold(EngineRecipe);
+	Ada.Gun->AimAt(FVector(0, -100, 30), FVector(0, -1000, 330));
+	EXPECT_EQ(ReasonsOf(Ada.GetHologram()), TEXT(""));
+}
+
 TEST_F(RailroadVehicles, OnlyOneOfTwoPlayersBuildsAWagonAtTheSamePlace)
 {
 	const FRemoteBuilder Bo = AddBuilder(TEXT("?Name=Bo"));

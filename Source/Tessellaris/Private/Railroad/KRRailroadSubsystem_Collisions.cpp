@@ -40,7 +40,8 @@ bool AKRRailroadSubsystem::HasRoomForVehicle( const FRailroadTrackPosition& posi
 	const FVector2f Extents( length * 0.5f, VehicleCollisionRadius );
 	const auto IsInWay = [ & ]( const AKRRailroadVehicle* other )
 	{
-		if( !IsValid( other ) || other == neighbour )
+		// A client does not know the place of a vehicle on tracks that are out of its view.
+		if( !IsValid( other ) || other == neighbour || !other->GetTrackPosition().IsValid() )
 		{
 			return false;
 		}
