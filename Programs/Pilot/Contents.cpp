@@ -7,11 +7,14 @@
 #include "Buildables/KRBuildableConveyorBase.h"
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Buildables/KRBuildableDroneStation.h"
+#include "Buildables/KRBuildableFrackingExtractor.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableLightsControlPanel.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelinePump.h"
+#include "Buildables/KRBuildablePortal.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
@@ -327,6 +330,40 @@ namespace
 		return Machine->IsProducing() ? TEXT(" It works.") : Machine->IsProductionPaused() ? TEXT(" It is on standby.") : TEXT(" It waits.");
 	}
 
+	/** Tells what a mine, a generator or a portal lacks, besides power of its own. It is empty if it lacks nothing, and for other machines. */
+	FString DescribeLack(const AKRBuildableFactory& Machine)
+	{
+		const AKRBuildableResourceExtractor* const Mine = Cast<AKRBuildableResourceExtractor>(&Machine);
+		if (Mine && Mine->GetExtractableResource() && !Mine->GetExtractableResource()->HasAnyResources())
+		{
+			return TEXT(" Nothing is left of its deposit.");
+		}
+		if (Mine && Mine->IsA<AKRBuildableFrackingExtractor>() && !Mine->HasPower())
+		{
+			return TEXT(" Nothing comes out of its vent until a machine works on the core of the gas field.");
+		}
+		const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(&Machine);
+		if (Generator && !Generator->HasFuel())
+		{
+			return TEXT(" It has no fuel.");
+		}
+		if (Generator && Generator->GetRequiresSupplementalResource() && !Generator->HasSupplementalResource())
+		{
+			return FString::Printf(TEXT(" It has no %s."), *UKRItemDescriptor::GetItemName(Generator->GetSupplementalResourceClass()).ToString());
+		}
+		const AKRBuildablePortalBase* const Portal = Cast<AKRBuildablePortalBase>(&Machine);
+		if (Portal && !Portal->GetLinkedPortal())
+		{
+			return TEXT(" It is not linked with another portal.");
+		}
+		if (Portal && !Portal->GetLinkedPortal()->HasPower())
+		{
+			return TEXT(" The portal with which it is linked has no power.");
+		}
+		const bool bLacksFuel = Portal && Portal->IsA<AKRBuildablePortal>() && Portal->HasPower() && !Portal->IsProducing() && !Portal->IsProductionPaused();
+		return bLacksFuel ? TEXT(" It needs more fuel to warm up.") : TEXT("");
+	}
+
 	/** Tells what a machine makes, and at what clock speed. */
 	FString DescribeProduction(const AKRBuildableFactory& Building)
 	{
@@ -449,6 +486,7 @@ FString DescribeContents(AActor& Thing)
 	}
 	if (Machine)
 	{
+		Text += DescribeLack(*Machine);
 		Text += DescribeProduction(*Machine);
 		Text += Machine->IsProducing() ? FString() : DescribeWaitingItems(*Machine);
 	}

@@ -3,16 +3,19 @@
 #include "Buildables/KRBuildableCheatFluidSink.h"
 #include "Buildables/KRBuildableCheatFluidSpawner.h"
 #include "Buildables/KRBuildableCheatItemSpawner.h"
+#include "Buildables/KRBuildableGeneratorFuel.h"
 #include "Buildables/KRBuildableLightSource.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Buildables/KRBuildablePipeReservoir.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
+#include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
+#include "FindActor.h"
 #include "Hub.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
@@ -29,6 +32,7 @@
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KROverflowDescriptor.h"
+#include "Resources/KRResourceNode.h"
 #include "SetValue.h"
 #include "TimerManager.h"
 #include "World/KRTimeSubsystem.h"
@@ -140,6 +144,46 @@ TEST_F(Windows, APlayerIsToldWhatKeepsAMachineFromItsWork)
 		{
 			Each->Destroy();
 		}
+		Advance(0.5);
+	}
+}
+
+TEST_F(Windows, APlayerIsToldWhatAMineAGeneratorOrAPortalLacks)
+{
+	struct FCase
+	{
+		const TCHAR *Class, *Name, *Node;
+		const char* Told;
+	};
+	const FCase Cases[] = {
+		{ TEXT("Extraction/Build_Auger"), TEXT("Auger"), TEXT("ClayNode_Finite"), "It waits. Nothing is left of its deposit." },
+		{ TEXT("Extraction/Build_VentTap"), TEXT("Vent Tap"), TEXT("GasVent_Pure"), "Nothing comes out of its vent until a machine works on the core" },
+		{ TEXT("Generators/Build_OilBoiler"), TEXT("Oil Boiler"), nullptr, "It waits. It has no Water." },
+		{ TEXT("Travel/Build_MistGate"), TEXT("Mist Gate"), nullptr, "It waits. It is not linked with another portal." },
+	};
+	for (const FCase& Case : Cases)
+	{
+		auto* const Machine = SpawnBuilding<AKRBuildableFactory>(*Server, Case.Class, FVector(800, 0, 0),
+			[&](AKRBuildableFactory& New)
+			{
+				if (auto* const Mine = Cast<AKRBuildableResourceExtractorBase>(&New))
+				{
+					AKRResourceNode* const Node = FindActor<AKRResourceNode>(*Server, Case.Node);
+					Node->ExtractResource(10000);
+					Mine->SetExtractableResource(Node);
+				}
+			});
+		if (auto* const Boiler = Cast<AKRBuildableGeneratorFuel>(Machine))
+		{
+			Boiler->GetFuelInventory()->AddStack(FInventoryStack(1000, LoadContentClass(TEXT("Generators/Desc_LampOil"))));
+		}
+		if (Machine->RunsOnPower())
+		{
+			GivePower(Machine);
+		}
+		ASSERT_TRUE(Play({ TEXT("walk to 0 0"), FString(TEXT("walk to ")) + Case.Name, TEXT("open"), TEXT("wait 1"), TEXT("contents"), TEXT("close") }));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Case.Told));
+		Machine->Destroy();
 		Advance(0.5);
 	}
 }
