@@ -110,7 +110,7 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgainButNoneOfAnot
 	const auto Drop = [&] { return BuildOn(NeighbourAt(Source), PipeStart + FVector(400, 0, 0), JunctionRecipe); };
 	AKRBuildable* const Old = Drop();
 	UKRPipeConnectionComponent* const Port = PipePort(Old, 2);
-	const FVector Start = Port->GetComponentLocation();
+	const FVector Start = Port->GetComponentLocation() + Port->GetForwardVector() * 0.001; // The gun also places the end of a pipeline only nearly exactly.
 	const AKRBuildablePipeline* const Side = SpawnPipe(Server, Start, Start + Port->GetForwardVector() * 500, Port);
 	IKRDismantleInterface::Execute_Dismantle(Old);
 	const FVector Opposite = PipePort(Old, 3)->GetComponentLocation();

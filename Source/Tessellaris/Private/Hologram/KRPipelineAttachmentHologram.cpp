@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildablePipelineAttachment.h"
+#include "Buildables/KRConnectionSearch.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
 #include "Factory/KRFactorySettings.h"
@@ -58,13 +59,18 @@ namespace
 	{
 		constexpr float MaxGap = 5.f;
 		constexpr double FacingDot = -0.99;
-		UKRPipeConnectionComponent* const End = Cast<UKRPipeConnectionComponent>(
-			UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection( &connection, connection.GetComponentLocation(), nullptr, MaxGap ) );
-		return KRPipeSnapping::IsAvailableTo( &connection, End ) && End->GetOwner()->IsA<AKRBuildablePipeline>()
-				&& ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
-				&& ( !fluid || !End->GetFluidDescriptor() || End->GetFluidDescriptor() == fluid )
-			? End
-			: nullptr;
+		const FVector Location = connection.GetComponentLocation();
+		for( UKRPipeConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponent>(
+				 KRConnectionSearch::FindOverlaps( connection.GetWorld(), Location, MaxGap ), true ) )
+		{
+			if( End->GetOwner()->IsA<AKRBuildablePipeline>() && KRPipeSnapping::IsAvailableTo( &connection, End )
+				&& FVector::Dist( End->GetComponentLocation(), Location ) < MaxGap && ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
+				&& ( !fluid || !End->GetFluidDescriptor() || End->GetFluidDescriptor() == fluid ) )
+			{
+				return End;
+			}
+		}
+		return nullptr;
 	}
 }
 
