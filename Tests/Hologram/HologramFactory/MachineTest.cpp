@@ -10,6 +10,7 @@
 #include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
 #include "Hologram/KRTradingPostHologram.h"
+#include "Lifts.h"
 #include "Lightweights.h"
 #include "Machines.h"
 #include "Math/RandomStream.h"
@@ -317,6 +318,21 @@ TEST_F(MachineHolograms, AFasterBeltAlsoReplacesThePiecesThatAttachmentsHide)
 		IKRDismantleInterface::Execute_Dismantle(Attachment);
 	}
 	EXPECT_EQ(FindStanding<AKRBuildableConveyorBelt>(Server).Num(), 1);
+}
+
+TEST_F(MachineHolograms, AFasterBeltAlsoReplacesThePieceBetweenASplitterAndALift)
+{
+	constexpr const TCHAR* FastBeltRecipe = TEXT("Conveyors/Recipe_BeltSteel");
+	Unlock({ FastBeltRecipe });
+	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
+	const AKRBuildableConveyorLift* const Lift = SpawnLift(Server, SlowLift, Site + FVector(1000, 0, 100), {}, Belt->GetConnection1());
+	Hold(SplitterRecipe);
+	AimAlong(Belt, 805);
+	AKRBuildable* const Upstream = CastChecked<AKRBuildable>(GetInput(Build())->GetConnectedBuildable());
+	Hold(FastBeltRecipe);
+	AimAtPointOf(Upstream, Site + FVector(500, 0, 100));
+	Build(Upstream);
+	EXPECT_EQ(GetInput(Lift)->GetConnectedBuildable()->GetClass(), LoadContentClass(FastBelt));
 }
 
 TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)

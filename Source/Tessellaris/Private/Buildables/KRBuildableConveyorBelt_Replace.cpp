@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
+#include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRSplineShape.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Factory/KRBuildableSubsystem.h"
@@ -34,16 +35,22 @@ namespace BeltReplacement
 		}
 	}
 
-	/** Returns how much of a belt the build gun cannot hit at this end because the body of an attachment surrounds it. */
+	/** Returns how much of a belt the build gun cannot hit at this end because the body of an attachment or a lift surrounds it. */
 	static float GetHiddenLength( const UKRFactoryConnectionComponent& end )
 	{
-		// The body reaches 100 from its centre. Nobody can aim at the little that shows beyond it.
-		constexpr double Reach = 110.0;
-		const AKRBuildable* const Attachment = Cast<AKRBuildableConveyorAttachment>( end.GetConnectedBuildable() );
-		return Attachment ? static_cast<float>( Reach - ( ( Attachment->GetActorLocation() - end.GetComponentLocation() ) | end.GetForwardVector() ) ) : 0.f;
+		// These bodies reach up to 100 from their centre. Hardly anybody can aim at the little that shows beyond it.
+		constexpr double Reach = 120.0;
+		const AKRBuildable* const Building = end.GetConnectedBuildable();
+		if( Cast<AKRBuildableConveyorLift>( Building ) )
+		{
+			return Reach; // The belt ends in the middle of the shaft.
+		}
+		return Cast<AKRBuildableConveyorAttachment>( Building )
+			? static_cast<float>( Reach - ( ( Building->GetActorLocation() - end.GetComponentLocation() ) | end.GetForwardVector() ) )
+			: 0.f;
 	}
 
-	/** Returns the belt that goes straight on beyond the attachment at a belt's end, if attachments hide all of it; otherwise null. */
+	/** Returns the belt that goes straight on beyond the attachment at a belt's end, if the build gun cannot hit any of it; otherwise null. */
 	static AKRBuildableConveyorBelt* FindHiddenBelt( const UKRFactoryConnectionComponent& end )
 	{
 		const UKRFactoryConnectionComponent* const Near = end.GetConnection();
@@ -224,7 +231,7 @@ void AKRBuildableConveyorBelt::Upgrade_Implementation( AActor* newActor )
 	}
 	NewBelt->AddItems( TakeItems() );
 
-	// Nobody can aim at a piece of belt that attachments hide, and a slow one would hold up the line for good. So it counts as a part of the belt beside it.
+	// Nobody can aim at a hidden piece of belt, and a slow one would hold up the line for good. So it counts as a part of the belt beside it.
 	for( const bool IsDownstream : { false, true } )
 	{
 		const AKRBuildableConveyorBelt* Last = NewBelt;

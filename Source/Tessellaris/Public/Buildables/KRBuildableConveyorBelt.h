@@ -72,7 +72,7 @@ public:
 	UFUNCTION( BlueprintCallable, Category = "Conveyor" )
 	static AKRBuildableConveyorBelt* Respline( AKRBuildableConveyorBelt* conveyor, const TArray<FSplinePointData>& newSplineData );
 
-	/** Moves the items to the belt that replaces this one. That belt also replaces the slower pieces of the line beside it that attachments hide. */
+	/** Moves the items to the belt that replaces this one. That belt also replaces the slower pieces of the line beside it that attachments and lifts hide. */
 	void Upgrade_Implementation( AActor* newActor ) override;
 
 	// --- Dismantling ---
