@@ -19,6 +19,7 @@
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
+#include "Buildables/KRCentralStorageContainer.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "EngineUtils.h"
@@ -330,7 +331,7 @@ namespace
 		return Machine->IsProducing() ? TEXT(" It works.") : Machine->IsProductionPaused() ? TEXT(" It is on standby.") : TEXT(" It waits.");
 	}
 
-	/** Tells what a mine, a generator or a portal lacks, besides power of its own. It is empty if it lacks nothing, and for other machines. */
+	/** Tells what a mine, a generator, an uplink or a portal lacks, besides power of its own. It is empty if it lacks nothing, and for other machines. */
 	FString DescribeLack(const AKRBuildableFactory& Machine)
 	{
 		const AKRBuildableResourceExtractor* const Mine = Cast<AKRBuildableResourceExtractor>(&Machine);
@@ -350,6 +351,11 @@ namespace
 		if (Generator && Generator->GetRequiresSupplementalResource() && !Generator->HasSupplementalResource())
 		{
 			return FString::Printf(TEXT(" It has no %s."), *UKRItemDescriptor::GetItemName(Generator->GetSupplementalResourceClass()).ToString());
+		}
+		const AKRCentralStorageContainer* const Uplink = Cast<AKRCentralStorageContainer>(&Machine);
+		if (Uplink && !Uplink->IsUploadInventoryEmpty() && !Uplink->CanUploadItem())
+		{
+			return TEXT(" The central storage has no room for more of it.");
 		}
 		const AKRBuildablePortalBase* const Portal = Cast<AKRBuildablePortalBase>(&Machine);
 		if (Portal && !Portal->GetLinkedPortal())

@@ -13,6 +13,7 @@
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableResourceSinkShop.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
+#include "Buildables/KRBuildableStorage.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Character/KRHealthComponent.h"
 #include "FindActor.h"
@@ -417,15 +418,26 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	ASSERT_TRUE(Play({ TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 10 Clay") }));
 
 	AKRCentralStorageSubsystem* const Store = AKRCentralStorageSubsystem::Get(Server->Get());
+	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
+	const auto Upload = [&]
+	{ return Store->UploadItemFromInventoryToCentralStorage(Body().GetInventory(), Body().GetInventory()->GetRelevantStackIndexes({ Clay })[0], Clay); };
 	for (int32 Count = 0; Count < 3; ++Count)
 	{
-		UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
-		EXPECT_TRUE(Store->UploadItemFromInventoryToCentralStorage(Body().GetInventory(), Body().GetInventory()->GetRelevantStackIndexes({ Clay })[0], Clay));
+		EXPECT_TRUE(Upload());
 	}
 	Advance(1.0);
 	EXPECT_TRUE(Play({ TEXT("fetch 2 Clay"), TEXT("wait until carrying 9 Clay") }));
 	EXPECT_FALSE(Play({ TEXT("fetch 2 Clay") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The central storage does not hold so many."));
+
+	Give(TEXT("Items/Desc_Clay"), 1000);
+	while (Upload())
+	{
+	}
+	auto* const Uplink = SpawnAndOpen<AKRBuildableStorage>(TEXT("Inventory/Build_Uplink"), TEXT("Uplink"));
+	Uplink->GetStorageInventory()->AddStack(FInventoryStack(1, Clay));
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Uplink holds 1 Clay. The central storage has no room for more of it."));
 }
 
 TEST_F(Windows, APlayerTakesOnlyWhatTheOpenDaysOfACalendarHold)
