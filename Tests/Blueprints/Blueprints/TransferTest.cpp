@@ -4,6 +4,7 @@
 #include "Net/NetSocket.h"
 #include "Player/KRPlayerState.h"
 #include "SeedOf.h"
+#include "SetValue.h"
 #include "ShoppingList/KRShoppingListComponent.h"
 #include "ShoppingList/KRShoppingListObject.h"
 #include "ValueOf.h"
@@ -180,6 +181,23 @@ TEST_F(BlueprintTransfer, ABlueprintThatIsSavedAgainAtTheMomentOfItsDeletionReac
 	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row")));
 	ASSERT_TRUE(Save(Server, TEXT("Row"), Poles));
 	Advance(0.5);
+	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 10));
+}
+
+TEST_F(BlueprintTransfer, ABlueprintThatReturnsToTheManifestReturnsToAClientWhoStillHasItsFile)
+{
+	SavePoles(TEXT("Row"), 1);
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 30));
+	AKRBlueprintSubsystem& Blueprints = BlueprintsOf(Ada);
+	const FBlueprintManifest WithRow = ValueOf<FBlueprintManifest>(&Blueprints, TEXT("mServerManifest"));
+	// On a bad line, the manifest may overtake the call that announces the deletion, which then finds no descriptor and leaves the file.
+	for (const FBlueprintManifest& Manifest : { FBlueprintManifest(), WithRow })
+	{
+		SetValue(&Blueprints, TEXT("mServerManifest"), Manifest);
+		Blueprints.ProcessEvent(Blueprints.FindFunctionChecked(TEXT("OnRep_ServerManifest")), nullptr);
+		EXPECT_FALSE(HasServersBlueprints(Ada));
+	}
 	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 10));
 }
 

@@ -88,7 +88,8 @@ void AKRBlueprintSubsystem::GenerateClientServerManifestDiff()
 		const bool HasFile = Own && Own->Hash == Entry.Hash;
 		UE_LOG( LogFactoryBlueprint, Verbose, TEXT( "%s Client manifest entry matching Servers with Name: %s and Hash: %s" ),
 			HasFile ? TEXT( "Found" ) : TEXT( "Did not find" ), *Entry.BlueprintName, *Entry.Hash );
-		if( !HasFile || !mBlueprintsWithCurrentRecord.Contains( Entry.BlueprintName ) )
+		// A deletion whose messages arrive in another order removes only the descriptor, and leaves the file.
+		if( !HasFile || !mBlueprintsWithCurrentRecord.Contains( Entry.BlueprintName ) || !FindBlueprintDescriptor( Entry.BlueprintName ) )
 		{
 			mMissingClientBlueprints.Add( Entry );
 		}
