@@ -320,19 +320,21 @@ TEST_F(MachineHolograms, AFasterBeltAlsoReplacesThePiecesThatAttachmentsHide)
 	EXPECT_EQ(FindStanding<AKRBuildableConveyorBelt>(Server).Num(), 1);
 }
 
-TEST_F(MachineHolograms, AFasterBeltAlsoReplacesThePieceBetweenASplitterAndALift)
+TEST_F(MachineHolograms, AFasterBeltAlsoReplacesAShortOneThatASplitterAndALiftHide)
 {
 	constexpr const TCHAR* FastBeltRecipe = TEXT("Conveyors/Recipe_BeltSteel");
 	Unlock({ FastBeltRecipe });
-	AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1000 })[0];
-	const AKRBuildableConveyorLift* const Lift = SpawnLift(Server, SlowLift, Site + FVector(1000, 0, 100), {}, Belt->GetConnection1());
+	const TArray<AKRBuildableConveyorBelt*> Belts = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 800, 295 });
+	SpawnLift(Server, SlowLift, Site + FVector(1095, 0, 100), {}, Belts[1]->GetConnection1());
 	Hold(SplitterRecipe);
-	AimAlong(Belt, 805);
-	AKRBuildable* const Upstream = CastChecked<AKRBuildable>(GetInput(Build())->GetConnectedBuildable());
+	AimAlong(Belts[1], 100);
+	Build();
 	Hold(FastBeltRecipe);
-	AimAtPointOf(Upstream, Site + FVector(500, 0, 100));
-	Build(Upstream);
-	EXPECT_EQ(GetInput(Lift)->GetConnectedBuildable()->GetClass(), LoadContentClass(FastBelt));
+	AimAlong(Belts[0], 400);
+	Build(Belts[0]);
+	EXPECT_EQ(FindStanding(Server, FastBelt).Num(), 3);
+	Replicate();
+	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 
 TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)

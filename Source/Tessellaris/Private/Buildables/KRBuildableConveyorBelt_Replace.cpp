@@ -50,26 +50,25 @@ namespace BeltReplacement
 			: 0.f;
 	}
 
-	/** Returns the belt that goes straight on beyond the attachment at a belt's end, if the build gun cannot hit any of it; otherwise null. */
+	/** Returns the next belt beyond a belt's end, also straight through an attachment, if the build gun cannot hit any of it; otherwise null. */
 	static AKRBuildableConveyorBelt* FindHiddenBelt( const UKRFactoryConnectionComponent& end )
 	{
-		const UKRFactoryConnectionComponent* const Near = end.GetConnection();
-		const AActor* const Attachment = Near ? Cast<AKRBuildableConveyorAttachment>( Near->GetOwner() ) : nullptr;
-		if( !Attachment )
+		AKRBuildable* const Next = end.GetConnectedBuildable();
+		AKRBuildableConveyorBelt* Belt = Cast<AKRBuildableConveyorBelt>( Next );
+		if( Cast<AKRBuildableConveyorAttachment>( Next ) )
 		{
-			return nullptr;
-		}
-		for( const UKRFactoryConnectionComponent* const Far : TInlineComponentArray<UKRFactoryConnectionComponent*>( Attachment ) )
-		{
-			AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( Far->GetConnectedBuildable() );
-			if( Belt && !Belt->IsAboutToBeDismantled() && Far->GetDirection() != Near->GetDirection()
-				&& ( Far->GetForwardVector() | Near->GetForwardVector() ) < -0.9
-				&& Belt->GetLength() <= GetHiddenLength( *Belt->GetConnection0() ) + GetHiddenLength( *Belt->GetConnection1() ) )
+			const UKRFactoryConnectionComponent& Near = *end.GetConnection();
+			for( const UKRFactoryConnectionComponent* const Far : TInlineComponentArray<UKRFactoryConnectionComponent*>( Next ) )
 			{
-				return Belt;
+				if( Far->GetDirection() != Near.GetDirection() && ( Far->GetForwardVector() | Near.GetForwardVector() ) < -0.9 )
+				{
+					Belt = Cast<AKRBuildableConveyorBelt>( Far->GetConnectedBuildable() );
+				}
 			}
 		}
-		return nullptr;
+		const bool IsHidden = Belt && !Belt->IsAboutToBeDismantled()
+			&& Belt->GetLength() <= GetHiddenLength( *Belt->GetConnection0() ) + GetHiddenLength( *Belt->GetConnection1() );
+		return IsHidden ? Belt : nullptr;
 	}
 
 	/** Returns true if the two belts can become one, and logs why if they cannot. */
