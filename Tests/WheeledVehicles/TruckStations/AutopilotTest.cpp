@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableDockingStation.h"
 #include "Character/KRHealthComponent.h"
 #include "SetValue.h"
+#include "Tracks.h"
 #include "TruckPaths.h"
 #include "WheeledVehicles/KRSavedWheeledVehiclePath.h"
 #include "WheeledVehicles/KRSplinePathMovementComponent.h"
@@ -112,6 +113,21 @@ TEST_F(Autopilots, ARecordingHasAPointInEachStationHoweverFastItsDriverPasses)
 	{
 		const auto IsInStation = [Station](const AKRTargetPoint* Point) { return Point->FindDockingStation() == Station; };
 		EXPECT_EQ(PointsOf(*Truck.GetTargetList(false)).FilterByPredicate(IsInStation).Num(), 1) << Station->GetActorLocation().X - Moor.X;
+	}
+}
+
+TEST_F(Autopilots, ADriverCrossesARailwayAtAnySpeed)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
+	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
+	double Goal = Moor.X;
+	for (const int32 Speed : { 8, 30, 60 })
+	{
+		LayTrack(*Server, FVector(Goal + 4000, Moor.Y - 3000, 0), FVector(Goal + 4000, Moor.Y + 3000, 0));
+		Goal += 6000;
+		EXPECT_TRUE(DriveTo(Ada, Driven, Moor + FVector(40000, 0, 0), [&] { return Driven.GetActorLocation().X > Goal; }, Speed)) << Speed << " km/h";
 	}
 }
 
