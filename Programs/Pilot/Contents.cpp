@@ -146,6 +146,7 @@ namespace
 	/** Tells what keeps a train at the station where it has docked. */
 	const TCHAR* DescribeDocking(const AKRTrain& Train)
 	{
+		const TCHAR* Text = TEXT(" Its train has docked, and stays until the rules of this stop let it go.");
 		for (TActorIterator<AKRBuildableTrainPlatformCargo> It(Train.GetWorld()); It; ++It)
 		{
 			const AKRRailroadVehicle* const Docked = It->GetDockedActor();
@@ -162,8 +163,12 @@ namespace
 			{
 				return TEXT(" Its train stays where it has docked, because a platform is on standby.");
 			}
+			if (It->GetDockingStatus() == ETrainPlatformDockingStatus::ETPDS_WaitForTransferCondition)
+			{
+				Text = TEXT(" Its train has docked, and stays until a platform can fill or empty its wagon at one go.");
+			}
 		}
-		return TEXT(" Its train has docked, and stays until the rules of this stop let it go.");
+		return Text;
 	}
 
 	/** Tells what the train of a vehicle does or, if it drives itself but does not get on, what keeps it from that. */

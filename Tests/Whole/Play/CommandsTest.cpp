@@ -589,6 +589,8 @@ TEST_F(Commands, APlayerLearnsWhyATrainStaysAtItsStation)
 	ASSERT_TRUE(Play({ TEXT("wait 60"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train stays where it has docked, because a platform is on standby."));
 	Row.GetCargo()->SetIsProductionPaused(false);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Its train has docked, and stays until a platform can fill or empty its wagon at one go."));
 	Source->Destroy();
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Its train stays where it has docked, because a platform has no power."));
