@@ -1,7 +1,10 @@
 #include "Builders.h"
+#include "Buildables/KRBuildablePipelineFlowIndicator.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "NetworkAudit.h"
 #include "PipeBuilders.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
+#include "Views.h"
 
 namespace
 {
@@ -15,7 +18,8 @@ TEST_F(PipeFitter, RunsAPipeUpgradesItAndCutsAPumpInWithHisOwnKeys)
 	const FVector Start = Site + FVector(-600, 0, 150);
 	AKRBuildable* const West = Put(TEXT("Pipes/Build_Junction"), Start);
 	AKRBuildable* const East = Put(TEXT("Pipes/Build_Junction"), Start + FVector(1200, 0, 0));
-	const FTestBuilder Bo(*this, Server, OpenClient(Server, TEXT("?Name=Bo")), Site + FVector(0, -900, 0));
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Bo"));
+	const FTestBuilder Bo(*this, Server, Client, Site + FVector(0, -900, 0));
 	Bo.Give(Clay, 20);
 	Bo.Give(Plate, 20);
 
@@ -40,7 +44,11 @@ TEST_F(PipeFitter, RunsAPipeUpgradesItAndCutsAPumpInWithHisOwnKeys)
 	Pipe = Cast<AKRBuildablePipeline>(NeighbourAt(PipePort(East, 3)));
 	ASSERT_TRUE(Pipe);
 	EXPECT_EQ(Pipe->GetFlowLimit(), 10.f);
-	EXPECT_TRUE(Pipe->GetFlowIndicator()) << "The gauge of the old pipeline must make room.";
+	ASSERT_TRUE(Pipe->GetFlowIndicator()) << "The gauge of the old pipeline must make room.";
+	const auto* const Gauge = Cast<AActor>(FindOnClient(Client, Pipe->GetFlowIndicator()));
+	ASSERT_TRUE(Gauge);
+	const TArray<float> Look = Gauge->FindComponentByClass<UKRColoredInstanceMeshProxy>()->GetInstanceCustomData();
+	EXPECT_TRUE(Look.IsValidIndex(KRCustomDataIndex::HasPower) && Look[KRCustomDataIndex::HasPower] == 1) << "The gauge is lit.";
 	EXPECT_EQ(Bo.Count(Clay), 20);
 	EXPECT_EQ(Bo.Count(Plate), 20 - Price);
 
