@@ -22,6 +22,7 @@
 #include "Resources/KRResourceNode.h"
 #include "UObject/UObjectIterator.h"
 #include "UObject/UnrealType.h"
+#include "WheeledVehicles/KRDriveablePawn.h"
 #include "World/KRDropPod.h"
 #include "World/KRFallingGiftBundle.h"
 
@@ -202,8 +203,10 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character)
 
 FString DescribeView(AKRCharacterPlayer& Character)
 {
-	const FString Standpoint = (Character.IsAliveAndWell() ? TEXT("The player is at ") : TEXT("The player lies dead at "))
-		+ DescribePlace(Character.GetActorLocation());
+	const FString State = !Character.IsAliveAndWell() ? FString(TEXT("lies dead"))
+		: Character.GetDrivenVehicle()                ? TEXT("sits in ") + GetThingName(Character.GetDrivenVehicle())
+													  : FString(TEXT("is"));
+	const FString Standpoint = FString::Printf(TEXT("The player %s at %s"), *State, *DescribePlace(Character.GetActorLocation()));
 	AActor* const Target = FindTarget(Character);
 	if (!Target)
 	{

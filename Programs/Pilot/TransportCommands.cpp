@@ -454,7 +454,9 @@ namespace
 			{
 				Steer(Pilot, *Truck, Goal, bIsThere ? 0 : Speed);
 			}
-			return Unless(bIsThere, TEXT("The truck does not get there. ") + DescribeView(Pilot.GetCharacter()));
+			return Unless(bIsThere,
+				Truck && !Truck->HasFuel() ? FString(TEXT("The truck has no fuel."))
+										   : TEXT("The truck does not get there. ") + DescribeView(Pilot.GetCharacter()));
 		};
 		Pilot.Then(Drive, FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Goal) / SlowestSpeed);
 		if (bParks)

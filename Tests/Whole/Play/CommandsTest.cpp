@@ -662,6 +662,16 @@ TEST_F(Commands, APlayerParksATruckThatHeHasDrivenBackwards)
 	EXPECT_TRUE(Play({ TEXT("hold S"), TEXT("wait 1"), TEXT("park at 4000 0") }));
 }
 
+TEST_F(Commands, ADriverLearnsThatHisTruckHasNoFuelAndThatHeSitsInIt)
+{
+	SpawnTruck(*Server, FVector(900, 0, 0))->GetFuelInventory()->Empty();
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("walk to Dray Truck"), TEXT("press E"), TEXT("wait until driving Dray Truck") }));
+	EXPECT_FALSE(Play({ TEXT("drive to 2000 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The truck has no fuel."));
+	EXPECT_FALSE(Play({ TEXT("walk to 2000 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player sits in Dray Truck at "));
+}
+
 TEST_F(Commands, APlayerLooksAtWhatIsStraightAboveHimOrAtHisFeet)
 {
 	EXPECT_TRUE(Play({ TEXT("walk to 0 0"), TEXT("look at 0 0 1000"), TEXT("look at 0 0 0") }));
