@@ -2,18 +2,36 @@
 
 #include <atomic>
 #include <csignal>
+#include <ctime>
 
 namespace
 {
 	constexpr int Signals[] = { SIGINT, SIGTERM, SIGHUP };
 	std::atomic<int> Received = 0;
+	/** When the last signal arrived that counted, in milliseconds. */
+	std::atomic<int64> TimeOfLast = 0;
+
+	int64 GetMilliseconds()
+	{
+		timespec Time = {};
+		clock_gettime(CLOCK_MONOTONIC, &Time);
+		return int64(Time.tv_sec) * 1000 + Time.tv_nsec / 1000000;
+	}
 
 	void OnSignal(int Signal)
 	{
-		Received = Signal;
-		for (const int Each : Signals)
+		// A terminal that closes, "timeout" and some service managers send their one signal twice.
+		constexpr int64 MillisecondsOfEcho = 500;
+		const int64 Now = GetMilliseconds();
+		if (Now - TimeOfLast < MillisecondsOfEcho)
 		{
-			std::signal(Each, SIG_DFL);
+			return;
+		}
+		TimeOfLast = Now;
+		if (Received.exchange(Signal) != 0)
+		{
+			std::signal(Signal, SIG_DFL);
+			std::raise(Signal); // Ends the process when this function returns.
 		}
 	}
 }

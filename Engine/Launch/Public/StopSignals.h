@@ -3,8 +3,8 @@
 #include "CoreMinimal.h"
 
 /**
- * Lets a user or the system's service manager stop the process. The first
- * signal requests a clean exit, and the second one ends the process at once.
+ * Lets a user or the system's service manager stop the process. The first signal requests a clean exit, and the second one ends the process at once. What
+ * arrives within half a second after a signal is its echo, and does nothing.
  */
 namespace StopSignals
 {

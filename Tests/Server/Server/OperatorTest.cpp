@@ -201,6 +201,7 @@ TEST_F(FOperator, AQuitAtATerminalWaitsForASecondOneIfTheSaveFails)
 	EXPECT_TRUE(Server.WaitFor("type 'quit' again")) << "Ctrl-C does the same\n" << Server.GetOutput();
 	Server.Type("players");
 	EXPECT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+	std::this_thread::sleep_for(std::chrono::milliseconds(600)); // Until then, it would be an echo of the first.
 	Server.Send(SIGINT);
 	EXPECT_EQ(Server.Wait(), 4) << Server.GetOutput();
 }

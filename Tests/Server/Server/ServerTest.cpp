@@ -315,9 +315,20 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 	Busy.Type("t.TickRate");
 	ASSERT_TRUE(Busy.WaitFor("t.TickRate = ")) << Busy.GetOutput(); // between frames: now it sleeps for a second
 	Busy.Send(SIGTERM);
-	Pause(300);
+	Pause(600);
 	Busy.Send(SIGINT);
 	EXPECT_EQ(Busy.Wait(), -SIGINT) << Busy.GetOutput();
+}
+
+TEST(Server, SavesWhenAClosedTerminalSendsItsSignalTwice)
+{
+	FServerProcess Server;
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Send(SIGHUP);
+	Pause(5);
+	Server.Send(SIGHUP);
+	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("The world is saved in")) << Server.GetOutput();
 }
 
 TEST(Server, TellsInOneLineWhyItDoesNotStart)
