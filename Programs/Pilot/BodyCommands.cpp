@@ -403,7 +403,8 @@ namespace
 		const AKRBuildGun* const Gun = Character.GetBuildGun();
 		if (!Gun || !Character.CanEquipBuildGun())
 		{
-			return TEXT("The player cannot take out the build gun.");
+			return TEXT("The player cannot take out the build gun. ")
+				+ (Pilot.GetController().GetIsPhotoMode() ? TEXT("Photo Mode is on, until he presses its key again.") : DescribeView(Character));
 		}
 		TArray<TSubclassOf<UKRRecipe>> Buildings;
 		TArray<TSubclassOf<UKRCustomizationRecipe>> Paints;

@@ -388,6 +388,10 @@ namespace
 		{
 			return Obstacle;
 		}
+		if (const float Slowest = Machine->GetCurrentMinPotential(); Potential < Slowest)
+		{
+			return FString::Printf(TEXT("The machine works at %d %% or more; 'standby on' lets it rest."), FMath::CeilToInt32(Slowest * 100.f));
+		}
 		FindCalls(Pilot)->Server_SetClockSpeed(Potential);
 		ThenAwait<AKRBuildableFactory>(
 			Pilot, [Potential](const AKRBuildableFactory& Used) { return FMath::IsNearlyEqual(Used.GetPendingPotential(), Potential, 0.001f); });

@@ -295,6 +295,8 @@ TEST_F(Windows, AMachineIsFasterAndYieldsMoreAsFarAsItsShardsAllow)
 	Give(TEXT("Machines/Desc_QuickSpring"), 1);
 	Give(TEXT("Machines/Desc_EchoStone"), 2);
 	const auto* const Smelter = SpawnAndOpen<AKRBuildableManufacturer>(TEXT("Machines/Build_Smelter"), TEXT("Smelter"));
+	EXPECT_FALSE(Play({ TEXT("clock 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The machine works at 1 % or more"));
 	EXPECT_FALSE(Play({ TEXT("clock 120") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("With the shards in it, the machine reaches 100 %."));
 	EXPECT_TRUE(Play({ TEXT("insert Quick Spring"), TEXT("clock 120"), TEXT("insert Echo Stone"), TEXT("yield 125") }));
