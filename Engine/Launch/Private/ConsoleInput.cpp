@@ -24,7 +24,8 @@ TArray<FString> FConsoleInput::ReadLines()
 		}
 		if (NumRead == 0)
 		{
-			bIsOpen = false; // the input has ended, and the process goes on without it
+			// The input has ended, and the process goes on without it. At a terminal, that is only Ctrl-D, and more can follow.
+			bIsOpen = isatty(STDIN_FILENO);
 			Pending += Pending.empty() ? "" : "\n";
 		}
 		Pending.append(Buffer, static_cast<size_t>(NumRead));

@@ -188,8 +188,8 @@ TEST_F(FOperator, AQuitAtATerminalWaitsForASecondOneIfTheSaveFails)
 		Server.Type(std::string(Command) + (Command == std::string("quit") ? "" : " Start"));
 		EXPECT_TRUE(Server.WaitFor(std::string("type '") + Command + "' again")) << Server.GetOutput();
 	}
-	Server.Type("players");
-	EXPECT_TRUE(Server.WaitFor("Players: 0")) << Server.GetOutput();
+	Server.Type("\x04players");
+	EXPECT_TRUE(Server.WaitFor("Players: 0")) << "Ctrl-D does not take the terminal away from him\n" << Server.GetOutput();
 
 	// A save that succeeds makes the next 'quit' the first one again.
 	std::filesystem::remove(Folder + "/SaveGames/server");
