@@ -236,12 +236,13 @@ TEST_F(Attachments, AValveNeverStandsUnjoinedInAPipeline)
 	AKRBuildable* const Second = BuildOn(First, First->GetActorLocation(), ValveRecipe);
 	EXPECT_TRUE(PipePort(Second, 0)->IsConnected() && PipePort(Second, 1)->IsConnected());
 
-	// One that is aimed at the ground under a low pipeline hovers inside that.
+	// One that is aimed at the ground under a low pipeline would hover inside that.
 	const FVector Ground = Site + FVector(500, 2000, 0);
 	SpawnPipe(Server, Ground + FVector(-500, 0, 200), Ground + FVector(500, 0, 200));
 	Host.Gun->Hold(ValveRecipe);
 	Host.Gun->AimAt(Ground, Ground + FVector(0, -300, 100));
-	EXPECT_EQ(ReasonsOf(Host.GetHologram()), TEXT("InvalidPlacement"));
+	AKRBuildable* const Low = Host.Build<AKRBuildable>();
+	EXPECT_TRUE(PipePort(Low, 0)->IsConnected() && PipePort(Low, 1)->IsConnected());
 }
 
 TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfATank)

@@ -102,6 +102,11 @@ bool AKRPipeAttachmentHologram::IsValidHitActor( AActor* hitActor ) const { retu
 
 bool AKRPipeAttachmentHologram::IsValidHitResult( const FHitResult& hitResult ) const { return IsInRotationStep() || Super::IsValidHitResult( hitResult ); }
 
+bool AKRPipeAttachmentHologram::IsSnappedToPipe() const
+{
+	return mSnappedPipe || ( mSnappedConnectionComponent && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) );
+}
+
 void AKRPipeAttachmentHologram::ClearSnap()
 {
 	mSnappedPipe = nullptr;
@@ -160,15 +165,12 @@ bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 		{
 			return true;
 		}
-		// The attachment belongs into the pipe that the support carries, or another support near by.
-		const UKRPipeConnectionComponentBase* const SnapPoints[] = { FindSnapPoint( *Actor ), mSnappedConnectionComponent };
-		for( const UKRPipeConnectionComponentBase* const SnapPoint : SnapPoints )
+		// The attachment belongs into the pipe that the support carries.
+		const UKRPipeConnectionComponentBase* const SnapPoint = FindSnapPoint( *Actor );
+		if( AKRBuildablePipeBase* const Pipe = SnapPoint ? FindPipeThrough( SnapPoint->GetConnectorLocation( true ) ) : nullptr )
 		{
-			if( AKRBuildablePipeBase* const Pipe = SnapPoint ? FindPipeThrough( SnapPoint->GetConnectorLocation( true ) ) : nullptr )
-			{
-				SnapToPipe( *Pipe, SnapPoint->GetConnectorLocation( true ) );
-				return true;
-			}
+			SnapToPipe( *Pipe, SnapPoint->GetConnectorLocation( true ) );
+			return true;
 		}
 		return mSnappedConnectionComponent != nullptr;
 	}
@@ -342,6 +344,18 @@ void AKRPipeAttachmentHologram::SetHologramLocationAndRotation( const FHitResult
 	SetActorLocationAndRotation( Location, Rotation );
 }
 
+void AKRPipeAttachmentHologram::PostHologramPlacement( const FHitResult& hitResult )
+{
+	// An attachment that hovers inside a pipe looks joined to it, so it snaps to that.
+	const bool IsFree = !IsSnappedToPipe() && !IsInRotationStep() && !IsHologramLocked();
+	if( AKRBuildablePipeBase* const Pipe = IsFree ? FindPipeThrough( GetActorLocation() ) : nullptr )
+	{
+		ClearSnap();
+		SnapToPipe( *Pipe, GetActorLocation() );
+	}
+	Super::PostHologramPlacement( hitResult );
+}
+
 bool AKRPipeAttachmentHologram::ShouldActorBeConsideredForGuidelines( AActor* actor ) const
 {
 	return !( mSnappedPipe && Cast<AKRBuildablePoleBase>( actor ) ) && Super::ShouldActorBeConsideredForGuidelines( actor );
@@ -415,10 +429,9 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 
-	const bool IsSnappedToPipe = mSnappedPipe || ( mSnappedConnectionComponent && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) );
-	if( !IsSnappedToPipe && FindPipeThrough( GetActorLocation() ) )
+	if( !IsSnappedToPipe() && FindPipeThrough( GetActorLocation() ) )
 	{
-		// The attachment would look joined to this pipe, and nothing would flow through it.
+		// The player has nudged the attachment into this pipe, or had not received the pipe yet.
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 }

@@ -37,6 +37,7 @@ public:
 	bool IsValidHitResult( const FHitResult& hitResult ) const override;
 	bool TrySnapToActor( const FHitResult& hitResult ) override;
 	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
+	void PostHologramPlacement( const FHitResult& hitResult ) override;
 	bool DoMultiStepPlacement( bool isInputFromARelease ) override;
 	/** In the first step this also chooses the next own connection to snap with, whichever way the player scrolls. */
 	void ScrollRotate( int32 delta, int32 step ) override;
@@ -133,6 +134,8 @@ protected:
 private:
 	bool IsInRotationStep() const { return mBuildStep == EPipeAttachmentBuildStep::PABS_AdjustRotation; }
 	bool IsAttachmentTarget( const AActor* actor ) const;
+	/** Returns whether the attachment will be joined to a pipe or another port. A support only carries it. */
+	bool IsSnappedToPipe() const;
 	/** Returns a pipe of the kind that the hologram snaps onto whose middle runs within half a metre of the location, or null. */
 	AKRBuildablePipeBase* FindPipeThrough( const FVector& location ) const;
 	/** A hologram without connections has none to name, so any index will do for it. */
