@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildablePortalSatellite.h"
 #include "Buildables/KRBuildableStorage.h"
 #include "Components/BoxComponent.h"
+#include "FindActor.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Hologram/KRJumpPadLauncherHologram.h"
 #include "InstancedSplineMeshComponent.h"
@@ -106,6 +107,17 @@ TEST_F(JumpPads, APlayerIsAlsoThrownByAPadThatHasComeUnderHim)
 	Place(Walker, Site + FVector(0, 0, 20));
 	PutPad(World);
 	EXPECT_TRUE(AdvanceUntil([this] { return Feet().Z > 700; }, 20));
+}
+
+TEST_F(JumpPads, AClientLeavesATruckOnThePadWhereTheServerHasLeftIt)
+{
+	FTestWorld& Server = Open();
+	SpawnTruck(Server, Site + FVector(0, 0, 10));
+	PutPad(Server);
+	ASSERT_TRUE(ChargesFully()) << "Far from all players, no truck is thrown.";
+	FTestWorld& Client = OpenClient(Server, TEXT("?Name=Ada"));
+	ASSERT_TRUE(AdvanceUntil([&] { return FindActor<AKRWheeledVehicle>(Client); }, 5));
+	EXPECT_FALSE(AdvanceUntil([&] { return FindActor<AKRWheeledVehicle>(Client)->GetActorLocation().Z > 50; }, 3));
 }
 
 TEST_F(JumpPads, APlayerIsThrownThroughThePlaceOfABuildingThatIsGone)

@@ -356,6 +356,10 @@ double AKRBuildableJumppad::LaunchVehicle( AKRVehicle& vehicle )
 	{
 		return 0.;
 	}
-	Body->SetAllPhysicsLinearVelocity( Velocity );
+	// The server decides where any other vehicle is, and may have left it here because nobody was near.
+	if( HasAuthority() || vehicle.IsLocallyControlled() )
+	{
+		Body->SetAllPhysicsLinearVelocity( Velocity );
+	}
 	return Velocity.Size();
 }

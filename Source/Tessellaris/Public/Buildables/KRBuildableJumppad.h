@@ -48,6 +48,7 @@ private:
  * Charges a power bank, and throws the characters, vehicles and loose bodies that enter its launcher box to one landing location.
  *
  * The arc is simulated once. Each object then gets the velocity that carries it there from where it stands. Clients launch too, but only the server pays.
+ * Of the vehicles, a client throws only that of its own player.
  */
 UCLASS( Abstract )
 class TESSELLARIS_API AKRBuildableJumppad : public AKRBuildableFactory
