@@ -181,13 +181,20 @@ TEST_F(Tubes, AnAttachmentLeavesARemnantOnEachSideAndNeverOwesTube)
 
 TEST_F(Tubes, AnAttachmentInAGapJoinsTheTubesAtBothItsEnds)
 {
-	const AKRBuildablePipeHyper* const Before = PutTube(TubeStart, TubeStart + FVector(1000, 0, 0));
-	const AKRBuildablePipeHyper* const After = PutTube(TubeStart + FVector(1300, 0, 0), TubeStart + FVector(2000, 0, 0));
+	const FVector Gap = Site + FVector(0, 0, 175); // An attachment that is aimed at the ground hovers at this height.
+	const AKRBuildablePipeHyper* const Before = PutTube(Gap - FVector(1000, 0, 0), Gap - FVector(150, 0, 0));
+	const AKRBuildablePipeHyper* const After = PutTube(Gap + FVector(150, 0, 0), Gap + FVector(1000, 0, 0));
 	Replicate();
-	Aim(TEXT("Pipes/Recipe_TubeFork"), TubeStart + FVector(980, 0, 0));
-	const AKRBuildable* const Fork = Build();
-	EXPECT_EQ(NeighbourAt(Before->GetConnection1()), Fork);
-	EXPECT_EQ(NeighbourAt(After->GetConnection0()), Fork);
+	for (const FVector& Target : { Gap - FVector(170, 0, 0), Site })
+	{
+		Ada.Gun->Hold(TEXT("Pipes/Recipe_TubeFork"));
+		Ada.Gun->AimAt(Target, Target + FVector(0, -400, 400));
+		AKRBuildable* const Fork = Build();
+		EXPECT_EQ(NeighbourAt(Before->GetConnection1()), Fork);
+		EXPECT_EQ(NeighbourAt(After->GetConnection0()), Fork);
+		IKRDismantleInterface::Execute_Dismantle(Fork);
+		Replicate();
+	}
 }
 
 TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)

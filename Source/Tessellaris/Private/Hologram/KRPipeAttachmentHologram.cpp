@@ -484,18 +484,17 @@ UKRPipeConnectionComponentBase* AKRPipeAttachmentHologram::FindConnectionByName(
 	return nullptr;
 }
 
-bool AKRPipeAttachmentHologram::LinkToSnappedConnection( AKRBuildable& building ) const
+void AKRPipeAttachmentHologram::LinkToSnappedConnection( AKRBuildable& building ) const
 {
 	if( KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
 	{
-		return false;
+		return;
 	}
 	mSnappedConnectionComponent->ClearConnection();
 	if( UKRPipeConnectionComponentBase* const Own = FindConnectionByName( building, GetSnapConnection()->GetFName() ) )
 	{
 		Own->SetConnection( mSnappedConnectionComponent );
 	}
-	return true;
 }
 
 bool AKRPipeAttachmentHologram::FacesAgainstSnappedPipe(

@@ -45,15 +45,13 @@ void AKRPipeHyperAttachmentHologram::ConfigureComponents( AKRBuildable* inBuilda
 	Super::ConfigureComponents( inBuildable );
 	if( mSnappedConnectionComponent )
 	{
-		if( LinkToSnappedConnection( *inBuildable ) )
-		{
-			LinkTouchingConnections( *inBuildable );
-		}
+		LinkToSnappedConnection( *inBuildable );
 	}
 	else if( IsValid( mSnappedPipe ) )
 	{
 		InsertIntoSnappedTube( *inBuildable );
 	}
+	LinkTouchingConnections( *inBuildable );
 }
 
 void AKRPipeHyperAttachmentHologram::LinkTouchingConnections( AKRBuildable& building )

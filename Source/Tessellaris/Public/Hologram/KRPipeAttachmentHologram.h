@@ -71,8 +71,8 @@ protected:
 	/** Returns the connection of this name of a building, or null. */
 	static UKRPipeConnectionComponentBase* FindConnectionByName( const AKRBuildable& building, FName name );
 
-	/** Links the new building to the snapped connection. Returns false if that is a snap point, to which nothing is linked. */
-	bool LinkToSnappedConnection( AKRBuildable& building ) const;
+	/** Links the new building to the snapped connection, unless that is a snap point. */
+	void LinkToSnappedConnection( AKRBuildable& building ) const;
 
 	/** Returns whether the building's connection 0 lies further along the snapped pipe than its connection 1. */
 	bool FacesAgainstSnappedPipe( const UKRPipeConnectionComponentBase* connection0, const UKRPipeConnectionComponentBase* connection1 ) const;
