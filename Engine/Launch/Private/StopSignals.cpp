@@ -20,10 +20,11 @@ namespace
 
 	void OnSignal(int Signal)
 	{
-		// A terminal that closes, "timeout" and some service managers send their one signal twice.
+		// A terminal that closes, "timeout" and some service managers send their one signal twice. A shell that takes its time to end lets the second
+		// SIGHUP come much later.
 		constexpr int64 MillisecondsOfEcho = 500;
 		const int64 Now = GetMilliseconds();
-		if (Now - TimeOfLast < MillisecondsOfEcho)
+		if (Now - TimeOfLast < MillisecondsOfEcho || (Signal == SIGHUP && Received != 0))
 		{
 			return;
 		}

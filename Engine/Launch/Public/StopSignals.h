@@ -4,7 +4,7 @@
 
 /**
  * Lets a user or the system's service manager stop the process. The first signal requests a clean exit, and the second one ends the process at once. What
- * arrives within half a second after a signal is its echo, and does nothing.
+ * arrives within half a second after a signal is its echo, and does nothing. The same holds for a SIGHUP that follows later.
  */
 namespace StopSignals
 {

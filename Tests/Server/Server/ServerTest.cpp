@@ -320,12 +320,16 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 	EXPECT_EQ(Busy.Wait(), -SIGINT) << Busy.GetOutput();
 }
 
-TEST(Server, SavesWhenAClosedTerminalSendsItsSignalTwice)
+TEST(Server, SavesWhenItsSignalIsSentTwiceAndWhenAClosedTerminalFollows)
 {
-	FServerProcess Server;
+	FServerProcess Server({ "-tickrate=0.2" });
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
-	Server.Send(SIGHUP);
+	Server.Type("t.TickRate");
+	ASSERT_TRUE(Server.WaitFor("t.TickRate = ")) << Server.GetOutput(); // between frames: now it sleeps for a second
+	Server.Send(SIGTERM);
 	Pause(5);
+	Server.Send(SIGTERM);
+	Pause(600);
 	Server.Send(SIGHUP);
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("The world is saved in")) << Server.GetOutput();
