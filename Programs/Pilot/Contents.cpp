@@ -251,8 +251,9 @@ namespace
 		const AKRWheeledVehicleInfo* const Info = Truck.GetInfo();
 		const UKRSplinePathMovementComponent* const Movement = Info ? Info->GetSimulationMovement() : nullptr;
 		const bool bIsServed = Info && Info->GetCurrentStation() && Info->GetCurrentStation()->IsLoadUnloading();
-		const bool bWaits = Movement && !Movement->IsMoving() && !bIsServed;
-		return bWaits ? TEXT(" It waits for other trucks, or at a stop of its path.") : TEXT("");
+		// The simulated movement also pauses while a truck on its way catches up with it.
+		const bool bWaits = Movement && !Movement->IsMoving() && Truck.GetSpeedInKMH() == 0 && !bIsServed;
+		return bWaits ? TEXT(" It waits for other trucks or at a stop of its path, or something is in its way.") : TEXT("");
 	}
 
 	/** Tells why the map warns of a truck or of a truck station, or what keeps a truck in one or on its way. It is empty if there is nothing. */
@@ -371,8 +372,8 @@ namespace
 		{
 			return TEXT(" The portal with which it is linked has no power.");
 		}
-		const bool bLacksFuel = Portal && Portal->IsA<AKRBuildablePortal>() && Portal->HasPower() && !Portal->IsProducing() && !Portal->IsProductionPaused();
-		return bLacksFuel ? TEXT(" It needs more fuel to warm up.") : TEXT("");
+		const bool bIsCold = Portal && Portal->IsA<AKRBuildablePortal>() && Portal->HasPower() && !Portal->IsProducing() && !Portal->IsProductionPaused();
+		return bIsCold ? TEXT(" It needs more fuel to warm up, or some seconds after its last link was cut.") : TEXT("");
 	}
 
 	/** Tells what a machine makes, and at what clock speed. */

@@ -9,8 +9,10 @@
 #include "Buildables/KRBuildablePortalBase.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Creature/KRCreature.h"
+#include "Contents.h"
 #include "Drones/KRDroneStationInfo.h"
 #include "Drones/KRDroneVehicle.h"
+#include "FindActor.h"
 #include "GameFramework/PlayerController.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Lightweights.h"
@@ -705,9 +707,17 @@ TEST_F(Commands, APlayerLearnsWhatATruckWithFuelWaitsFor)
 	Truck->SetIsAutopilotEnabled(true);
 	EXPECT_THAT(Contents(), HasSubstr(" Its autopilot has no path."));
 	DrivePath(*Truck, *LayPath(*Server, { { Place, 0, 600.f } }));
-	EXPECT_THAT(Contents(), HasSubstr(" It waits for other trucks, or at a stop of its path."));
+	EXPECT_THAT(Contents(), HasSubstr(" It waits for other trucks or at a stop of its path, or something is in its way."));
 	Truck->SetIsAutopilotEnabled(false);
 	EXPECT_THAT(Contents(), HasSubstr(" Its autopilot is off."));
+
+	DrivePath(*Truck, *LayRoundPath(*Server, FVector(900, 3000, 0), 3000.0, 12));
+	Advance(2.0);
+	for (int32 Second = 0; Second < 30; ++Second)
+	{
+		Advance(1.0);
+		EXPECT_THAT(TCHAR_TO_UTF8(*DescribeContents(*FindActor<AKRWheeledVehicle>(Players.front().World))), testing::Not(HasSubstr("It waits")));
+	}
 }
 
 TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
