@@ -120,7 +120,7 @@ TEST_F(Designer, ContainsTheWiresOfBracketsOnItsOuterWall)
 	EXPECT_EQ(CountWires(), 2);
 }
 
-TEST_F(Designer, TakesNoWireFromAnotherDesigner)
+TEST_F(Designer, TakesNoWireFromAnotherDesignerOrFromTheWorld)
 {
 	const FTestBuilder& Ada = Hire(FVector(-400, 2200, 0));
 	AKRBuildable* Smelters[2];
@@ -128,15 +128,19 @@ TEST_F(Designer, TakesNoWireFromAnotherDesigner)
 	{
 		Smelters[Index] = PutInside(PutYard(Site + FVector(0, 4500 * Index, 0)), TEXT("Machines/Build_Smelter"), TEXT("Machines/Recipe_Smelter"));
 	}
+	const FTransform BesideYard(FRotator(0, -90, 0), Site + FVector(0, 1620, 300));
+	const AKRBuildable* const Bracket = SpawnBuilding(Server, LoadContentClass(TEXT("Power/Build_WallBracket")), BesideYard);
 	AKRRecipeManager::Get(Server.Get())->AddAvailableRecipe(LoadContentClass(TEXT("Power/Recipe_TinWire")));
 	Advance(1);
 	Ada.Choose(TEXT("Power/Recipe_TinWire"));
-	for (const AKRBuildable* const Smelter : Smelters)
+	Ada.LookAt(Smelters[0]->GetActorLocation() + FVector(0, 0, 250));
+	Ada.Click();
+	for (const FVector& End : { Smelters[1]->GetActorLocation() + FVector(0, 0, 250), Bracket->GetActorLocation() })
 	{
-		Ada.LookAt(Smelter->GetActorLocation() + FVector(0, 0, 250));
+		Ada.LookAt(End);
 		Ada.Click();
 		Advance(0.5);
+		EXPECT_EQ(ReasonsOf(Ada.Hologram()), TEXT("DesignerWorldCommingling")) << TCHAR_TO_UTF8(*End.ToString());
 	}
-	EXPECT_EQ(ReasonsOf(Ada.Hologram()), TEXT("DesignerWorldCommingling"));
 	EXPECT_FALSE(FindActor<AKRBuildableWire>(Server));
 }

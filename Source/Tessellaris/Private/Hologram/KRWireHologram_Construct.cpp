@@ -2,7 +2,6 @@
 
 #include "Buildables/KRBuildablePowerPole.h"
 #include "Hologram/KRFactoryDisqualifiers.h"
-#include "Hologram/KRPowerPoleWallHologram.h"
 #include "KRWireEnds.h"
 #include "Power/KRCircuit.h"
 
@@ -51,23 +50,8 @@ void AKRWireHologram::CheckLength()
 void AKRWireHologram::CheckBlueprintCommingling()
 {
 	Super::CheckBlueprintCommingling();
-	if( !mConnections[ 0 ] || !mConnections[ 1 ] )
-	{
-		return;
-	}
-
-	const auto FindDesigner = [ this ]( const UKRCircuitConnectionComponent& end )
-	{
-		const AKRBuildable* const Building = Cast<AKRBuildable>( end.GetOuter() );
-		AKRBuildableBlueprintDesigner* const Designer = Building ? Building->GetBlueprintDesigner() : nullptr;
-		return Designer ? Designer : FindBlueprintDesignerAt( end.GetComponentLocation() );
-	};
-	const AKRBuildableBlueprintDesigner* EndDesigner = FindDesigner( *mConnections[ 1 ] );
-	if( !EndDesigner && mPowerPoleWall && mActivePoleHologram == mPowerPoleWall )
-	{
-		EndDesigner = mPowerPoleWall->GetBlueprintDesigner(); // The connection of a pole on an outer wall sticks out of the designer.
-	}
-	if( FindDesigner( *mConnections[ 0 ] ) != EndDesigner )
+	// The location of a connection does not tell. That of a bracket sticks out of the wall, and so may lie outside its designer, or in one beside it.
+	if( mConnections[ 0 ] && mConnections[ 1 ] && mConnections[ 0 ]->GetOuterBlueprintDesigner() != mConnections[ 1 ]->GetOuterBlueprintDesigner() )
 	{
 		AddConstructDisqualifier( UKRCDDesignerWorldCommingling::StaticClass() );
 	}
