@@ -195,6 +195,15 @@ TEST_F(Tubes, AnAttachmentInAGapJoinsTheTubesAtBothItsEnds)
 		IKRDismantleInterface::Execute_Dismantle(Fork);
 		Replicate();
 	}
+
+	// One that stands inside another one is not joined to that.
+	for (const TCHAR* Recipe : { TEXT("Pipes/Recipe_TubeFork"), TEXT("Pipes/Recipe_TubeBooster") })
+	{
+		const FVector Ground = Site + FVector(0, 2000, 0);
+		Ada.Gun->Hold(Recipe);
+		Ada.Gun->AimAt(Ground, Ground + FVector(0, -400, 50));
+		EXPECT_FALSE(FindComponent<UKRPipeConnectionComponentBase>(Build(), TEXT("Connection0"))->IsConnected());
+	}
 }
 
 TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)

@@ -65,7 +65,9 @@ void AKRPipeHyperAttachmentHologram::LinkTouchingConnections( AKRBuildable& buil
 		KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( TouchingDistance ) };
 		for( UKRPipeConnectionComponentBase* const Other : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>( Overlaps, true ) )
 		{
-			if( Other->GetOwner() != &building && KRPipeSnapping::IsAvailableTo( Own, Other ) && !KRPipeSnapping::IsSnapOnly( Other ) )
+			// The connections of two attachments that stand in each other face the same way.
+			const bool IsFacing = ( Other->GetForwardVector() | Own->GetForwardVector() ) < 0.0;
+			if( Other->GetOwner() != &building && IsFacing && KRPipeSnapping::IsAvailableTo( Own, Other ) && !KRPipeSnapping::IsSnapOnly( Other ) )
 			{
 				Nearest.Offer( Other, static_cast<float>( FVector::DistSquared( Location, Other->GetConnectorLocation( true ) ) ) );
 			}
