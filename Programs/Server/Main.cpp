@@ -230,7 +230,11 @@ namespace
 	int StartAndRun(FTerminal& Terminal)
 	{
 		int32 Result = GEngineLoop.PreInit(FCommandLine::Get());
-		if (Result == 0 && !StopSignals::GetReceived())
+		if (Result == 0 && StopSignals::GetReceived())
+		{
+			return Exit_Success; // There is no world yet.
+		}
+		if (Result == 0)
 		{
 			float TickRate = 0.f;
 			if (FParse::Value(FCommandLine::Get(), TEXT("-tickrate="), TickRate))

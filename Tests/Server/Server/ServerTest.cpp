@@ -310,6 +310,11 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 		EXPECT_EQ(Server.Wait(), 0);
 	}
 
+	FServerProcess Starting;
+	ASSERT_TRUE(Starting.WaitFor("The log is written to")) << Starting.GetOutput();
+	Starting.Send(SIGTERM);
+	EXPECT_EQ(Starting.Wait(), 0) << "It has no world yet.\n" << Starting.GetOutput();
+
 	FServerProcess Busy({ "-tickrate=0.2" });
 	ASSERT_TRUE(Busy.WaitFor(Ready)) << Busy.GetOutput();
 	Busy.Type("t.TickRate");
