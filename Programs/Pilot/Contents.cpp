@@ -327,6 +327,12 @@ namespace
 		{
 			return TEXT("");
 		}
+		const auto HasBlownFuse = [](const UKRPowerConnectionComponent* Socket)
+		{ return Socket->GetPowerCircuit() && Socket->GetPowerCircuit()->IsFuseTriggered(); };
+		if (Sockets.ContainsByPredicate(HasBlownFuse))
+		{
+			return TEXT(" The fuse of its circuit has blown; 'reset fuse' resets it, once there is enough power.");
+		}
 		const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Building);
 		const auto IsLive = [](const UKRPowerConnectionComponent* Socket) { return Socket->GetPowerCircuit() && Socket->GetPowerCircuit()->HasPower(); };
 		const bool bHasPower = Machine ? Machine->HasPower() || !Machine->RunsOnPower() : Sockets.ContainsByPredicate(IsLive);

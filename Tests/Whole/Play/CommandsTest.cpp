@@ -248,7 +248,9 @@ TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 	Load->Destroy();
 	Advance(1.0);
 	ASSERT_TRUE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
-	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("reset fuse"), TEXT("wait 0.5") }));
+	ASSERT_TRUE(Play({ TEXT("walk to Smelter"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The fuse of its circuit has blown"));
+	ASSERT_TRUE(Play({ TEXT("reset fuse"), TEXT("wait 0.5") }));
 	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
 }
 
