@@ -37,14 +37,20 @@ namespace
 				60.0);
 		}
 
-		/** Seats a worker in a truck and starts a recording. Returns the truck as his client knows it. */
-		AKRWheeledVehicle& StartRecording(const FWorker& Driver, AKRWheeledVehicle& Truck)
+		/** Seats a worker in a vehicle. Returns the vehicle as his client knows it. */
+		AKRWheeledVehicle& TakeSeat(const FWorker& Driver, AKRWheeledVehicle& Truck)
 		{
 			FWalkerFixture::Place(Driver.ServerCharacter, Truck.GetActorLocation() + FVector(0, 300, 0));
 			Advance(2.0);
 			EXPECT_TRUE(Truck.DriverEnter(Driver.ServerCharacter));
 			Advance(1.0);
-			AKRWheeledVehicle& Driven = *FindActor<AKRWheeledVehicle>(Driver.World);
+			return *FindActor<AKRWheeledVehicle>(Driver.World);
+		}
+
+		/** Seats a worker in a truck and starts a recording. Returns the truck as his client knows it. */
+		AKRWheeledVehicle& StartRecording(const FWorker& Driver, AKRWheeledVehicle& Truck)
+		{
+			AKRWheeledVehicle& Driven = TakeSeat(Driver, Truck);
 			Driven.Server_ToggleRecording();
 			return Driven;
 		}
@@ -116,18 +122,27 @@ TEST_F(Autopilots, ARecordingHasAPointInEachStationHoweverFastItsDriverPasses)
 	}
 }
 
-TEST_F(Autopilots, ADriverCrossesARailwayAtAnySpeed)
+TEST_F(Autopilots, ADriverCrossesRailwaysWithATruckAtAnySpeedAndWithACartAlsoFromAStand)
 {
-	OpenYard();
-	FWorker& Ada = Hire();
-	AKRWheeledVehicle& Truck = *SpawnTruck(*Server, Moor);
-	AKRWheeledVehicle& Driven = StartRecording(Ada, Truck);
-	double Goal = Moor.X;
-	for (const int32 Speed : { 8, 30, 60 })
+	for (const auto& [Vehicle, Speeds] : {
+			 std::pair(TEXT("WheeledVehicles/Vehicle_Dray"), TArray<int32>{ 8, 30, 60 }),
+			 std::pair(TEXT("WheeledVehicles/Vehicle_Barrow"), TArray<int32>{ 15, 60 }),
+		 })
 	{
-		LayTrack(*Server, FVector(Goal + 4000, Moor.Y - 3000, 0), FVector(Goal + 4000, Moor.Y + 3000, 0));
-		Goal += 6000;
-		EXPECT_TRUE(DriveTo(Ada, Driven, Moor + FVector(40000, 0, 0), [&] { return Driven.GetActorLocation().X > Goal; }, Speed)) << Speed << " km/h";
+		Server = nullptr;
+		OpenYard();
+		FWorker& Ada = Hire();
+		AKRWheeledVehicle& Driven = TakeSeat(Ada, *SpawnTruck(*Server, Moor, 0, Vehicle));
+		LayTrack(*Server, Moor + FVector(600, -3000, 0), Moor + FVector(600, 3000, 0));
+		double Goal = Moor.X;
+		for (const int32 Speed : Speeds)
+		{
+			LayTrack(*Server, FVector(Goal + 4000, Moor.Y - 3000, 0), FVector(Goal + 4000, Moor.Y + 3000, 0));
+			Goal += 6000;
+			EXPECT_TRUE(DriveTo(
+				Ada, Driven, Moor + FVector(40000, 0, 0), [&] { return Driven.GetActorLocation().X > Goal; }, Speed))
+				<< TCHAR_TO_UTF8(Vehicle) << " at " << Speed << " km/h";
+		}
 	}
 }
 
