@@ -236,13 +236,34 @@ TEST_F(Attachments, AValveNeverStandsUnjoinedInAPipeline)
 	AKRBuildable* const Second = BuildOn(First, First->GetActorLocation(), ValveRecipe);
 	EXPECT_TRUE(PipePort(Second, 0)->IsConnected() && PipePort(Second, 1)->IsConnected());
 
-	// One that is aimed at the ground under a low pipeline would hover inside that.
+	// One that is aimed at the ground under low pipelines would hover inside them. It goes into the nearest.
 	const FVector Ground = Site + FVector(500, 2000, 0);
-	SpawnPipe(Server, Ground + FVector(-500, 0, 200), Ground + FVector(500, 0, 200));
+	for (const double Height : { 130, 200 })
+	{
+		SpawnPipe(Server, Ground + FVector(-500, 0, Height), Ground + FVector(500, 0, Height));
+	}
 	Host.Gun->Hold(ValveRecipe);
 	Host.Gun->AimAt(Ground, Ground + FVector(0, -300, 100));
 	AKRBuildable* const Low = Host.Build<AKRBuildable>();
 	EXPECT_TRUE(PipePort(Low, 0)->IsConnected() && PipePort(Low, 1)->IsConnected());
+	EXPECT_NEAR(Low->GetActorLocation().Z, Ground.Z + 200, 1);
+}
+
+TEST_F(Attachments, AValveThatIsPutBackOverTheGroundFacesAsBefore)
+{
+	const auto Drop = [&]
+	{
+		Ada.Gun->Hold(ValveRecipe);
+		Ada.Gun->AimAt(Site, Site + FVector(0, -300, 100));
+		return Build();
+	};
+	AKRBuildable* const Old = Drop();
+	const FVector Outlet = PipePort(Old, 1)->GetComponentLocation();
+	const AKRBuildablePipeline* const Pipe = SpawnPipe(Server, Outlet, Outlet + Old->GetActorForwardVector() * 600, PipePort(Old, 1));
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	Replicate();
+	EXPECT_EQ(NeighbourAt(Pipe->GetConnection0()), nullptr);
+	EXPECT_EQ(NeighbourAt(PipePort(Drop(), 1)), Pipe);
 }
 
 TEST_F(Attachments, AwayFromPipesAJunctionHoversOverItsSurfaceOrMeetsThePortOfATank)

@@ -102,11 +102,6 @@ bool AKRPipeAttachmentHologram::IsValidHitActor( AActor* hitActor ) const { retu
 
 bool AKRPipeAttachmentHologram::IsValidHitResult( const FHitResult& hitResult ) const { return IsInRotationStep() || Super::IsValidHitResult( hitResult ); }
 
-bool AKRPipeAttachmentHologram::IsSnappedToPipe() const
-{
-	return mSnappedPipe || ( mSnappedConnectionComponent && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) );
-}
-
 void AKRPipeAttachmentHologram::ClearSnap()
 {
 	mSnappedPipe = nullptr;
@@ -118,22 +113,29 @@ void AKRPipeAttachmentHologram::ClearSnap()
 AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindPipeThrough( const FVector& location ) const
 {
 	constexpr float MaxDistance = 50.f;
-
-	for( const UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
+	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( MaxDistance ) };
+	for( UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
 			 KRConnectionSearch::FindOverlaps( GetWorld(), location, MaxDistance ), true ) )
 	{
-		AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
+		const AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
 		if( Pipe && mBasePipeClass && Pipe->IsA( mBasePipeClass ) )
 		{
 			FVector Closest, Direction;
 			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( location ), Closest, Direction );
-			if( FVector::DistSquared( Closest, location ) < FMath::Square( MaxDistance ) )
-			{
-				return Pipe;
-			}
+			Nearest.Offer( End, static_cast<float>( FVector::DistSquared( Closest, location ) ) );
 		}
 	}
-	return nullptr;
+	return Nearest.Connection ? CastChecked<AKRBuildablePipeBase>( Nearest.Connection->GetOwner() ) : nullptr;
+}
+
+AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindUnjoinedPipe() const
+{
+	if( mSnappedPipe || ( mSnappedConnectionComponent && !KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) ) )
+	{
+		return nullptr;
+	}
+	AKRBuildablePipeBase* const Pipe = FindPipeThrough( GetActorLocation() );
+	return Pipe && !MeetsEndOf( *Pipe ) ? Pipe : nullptr;
 }
 
 /** Returns the snap point of a support, or null for any other building. */
@@ -347,8 +349,8 @@ void AKRPipeAttachmentHologram::SetHologramLocationAndRotation( const FHitResult
 void AKRPipeAttachmentHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
 	// An attachment that hovers inside a pipe looks joined to it, so it snaps to that.
-	const bool IsFree = !IsSnappedToPipe() && !IsInRotationStep() && !IsHologramLocked();
-	if( AKRBuildablePipeBase* const Pipe = IsFree ? FindPipeThrough( GetActorLocation() ) : nullptr )
+	const bool MaySnap = !IsInRotationStep() && !IsHologramLocked();
+	if( AKRBuildablePipeBase* const Pipe = MaySnap ? FindUnjoinedPipe() : nullptr )
 	{
 		ClearSnap();
 		SnapToPipe( *Pipe, GetActorLocation() );
@@ -429,7 +431,7 @@ void AKRPipeAttachmentHologram::CheckValidPlacement()
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );
 	}
 
-	if( !IsSnappedToPipe() && FindPipeThrough( GetActorLocation() ) )
+	if( FindUnjoinedPipe() )
 	{
 		// The player has nudged the attachment into this pipe, or had not received the pipe yet.
 		AddConstructDisqualifier( UKRCDInvalidPlacement::StaticClass() );

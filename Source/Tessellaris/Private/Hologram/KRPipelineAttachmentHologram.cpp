@@ -141,6 +141,16 @@ void AKRPipelineAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	}
 }
 
+bool AKRPipelineAttachmentHologram::MeetsEndOf( const AKRBuildablePipeBase& pipe ) const
+{
+	return mPipeConnectionComponents.ContainsByPredicate(
+		[ &pipe ]( const UKRPipeConnectionComponentBase* own )
+		{
+			const UKRPipeConnectionComponent* const End = FindPipelineEndAt( *CastChecked<UKRPipeConnectionComponent>( own ), nullptr );
+			return End && End->GetOwner() == &pipe;
+		} );
+}
+
 void AKRPipelineAttachmentHologram::InsertIntoSnappedPipeline( AKRBuildable& building ) const
 {
 	UKRPipeConnectionComponentBase* const Connection0 = FindConnectionByName( building, mConnection0 );

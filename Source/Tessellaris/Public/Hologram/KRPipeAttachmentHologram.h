@@ -56,6 +56,9 @@ protected:
 	void CheckBlueprintCommingling() override;
 	bool ShouldActorBeConsideredForGuidelines( AActor* actor ) const override;
 
+	/** Returns whether the attachment is joined to an end of this pipe if it is built where it hovers. */
+	virtual bool MeetsEndOf( const AKRBuildablePipeBase& pipe ) const { return false; }
+
 	/** Forgets everything that the hologram was snapped to. */
 	void ClearSnap();
 
@@ -134,10 +137,10 @@ protected:
 private:
 	bool IsInRotationStep() const { return mBuildStep == EPipeAttachmentBuildStep::PABS_AdjustRotation; }
 	bool IsAttachmentTarget( const AActor* actor ) const;
-	/** Returns whether the attachment will be joined to a pipe or another port. A support only carries it. */
-	bool IsSnappedToPipe() const;
-	/** Returns a pipe of the kind that the hologram snaps onto whose middle runs within half a metre of the location, or null. */
+	/** Returns the pipe of the kind that the hologram snaps onto whose middle runs nearest to the location, within half a metre, or null. */
 	AKRBuildablePipeBase* FindPipeThrough( const FVector& location ) const;
+	/** Returns the pipe inside which the attachment hovers without being joined to it, or null. */
+	AKRBuildablePipeBase* FindUnjoinedPipe() const;
 	/** A hologram without connections has none to name, so any index will do for it. */
 	bool IsSnapConnectionIndexValid() const { return mPipeConnectionComponents.IsEmpty() || mPipeConnectionComponents.IsValidIndex( mSnapConnectionIndex ); }
 

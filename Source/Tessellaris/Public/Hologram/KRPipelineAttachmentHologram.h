@@ -20,6 +20,7 @@ public:
 
 protected:
 	void ConfigureComponents( AKRBuildable* inBuildable ) const override;
+	bool MeetsEndOf( const AKRBuildablePipeBase& pipe ) const override;
 
 	/** Whether each output of the hologram shows an arrow. */
 	UPROPERTY( EditDefaultsOnly, Category = "Pipe Attachment" )
