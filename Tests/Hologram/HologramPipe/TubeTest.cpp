@@ -233,6 +233,16 @@ TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)
 	}
 }
 
+TEST_F(Tubes, KeepTheConnectionOfTheirMouthWhenItIsClickedTwice)
+{
+	const AKRPipeHyperStart* const Mouth = Put<AKRPipeHyperStart>(TEXT("Pipes/Build_TubeMouth"), Site);
+	Replicate();
+	Ada.Gun->Hold(TEXT("Pipes/Recipe_TubeMouth"));
+	Ada.AimAtPort(Mouth->mConnection0);
+	EXPECT_EQ(Ada.Send(), TEXT("IdenticalOverlappingBuildable"));
+	EXPECT_FALSE(Mouth->mConnection0->IsConnected());
+}
+
 TEST_F(Tubes, TakeInABuilderWhoStandsWhereHePutsTheirMouth)
 {
 	PutTube(TubeStart, TubeStart + FVector(4000, 0, 0));

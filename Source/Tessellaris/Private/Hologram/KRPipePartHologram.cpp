@@ -70,6 +70,13 @@ void AKRPipePartHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignore
 	}
 }
 
+bool AKRPipePartHologram::IsAlreadyBuilt() const
+{
+	// Two entrances that are joined to each other would stand in one place, and leave no connection for a tube.
+	const AActor* const SnappedBuilding = IsValid( mSnappedConnectionComponent ) ? mSnappedConnectionComponent->GetOwner() : nullptr;
+	return ( SnappedBuilding && SnappedBuilding->GetClass() == mBuildClass ) || Super::IsAlreadyBuilt();
+}
+
 void AKRPipePartHologram::CheckValidPlacement()
 {
 	Super::CheckValidPlacement();
