@@ -137,7 +137,11 @@ TEST_F(Autopilots, ADriverCrossesRailwaysWithATruckAtAnySpeedAndWithACartAlsoFro
 		double Goal = Moor.X;
 		for (const int32 Speed : Speeds)
 		{
-			LayTrack(*Server, FVector(Goal + 4000, Moor.Y - 3000, 0), FVector(Goal + 4000, Moor.Y + 3000, 0));
+			// Its wheels come down between the tracks of a double line.
+			for (const double Distance : { 3500.0, 4450.0 })
+			{
+				LayTrack(*Server, FVector(Goal + Distance, Moor.Y - 3000, 0), FVector(Goal + Distance, Moor.Y + 3000, 0));
+			}
 			Goal += 6000;
 			EXPECT_TRUE(DriveTo(
 				Ada, Driven, Moor + FVector(40000, 0, 0), [&] { return Driven.GetActorLocation().X > Goal; }, Speed))
