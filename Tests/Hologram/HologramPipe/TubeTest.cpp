@@ -233,13 +233,20 @@ TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)
 	}
 }
 
-TEST_F(Tubes, KeepTheConnectionOfTheirMouthWhenItIsClickedTwice)
+TEST_F(Tubes, MayHaveTheirMouthsBesideEachOtherButNotInOnePlace)
 {
-	const AKRPipeHyperStart* const Mouth = Put<AKRPipeHyperStart>(TEXT("Pipes/Build_TubeMouth"), Site);
-	Replicate();
-	Ada.Gun->Hold(TEXT("Pipes/Recipe_TubeMouth"));
-	Ada.AimAtPort(Mouth->mConnection0);
-	EXPECT_EQ(Ada.Send(), TEXT("IdenticalOverlappingBuildable"));
+	const auto AimFromTheFront = [&](const FVector& Point)
+	{
+		Ada.Gun->Hold(TEXT("Pipes/Recipe_TubeMouth"));
+		Ada.Gun->AimAt(Point, Point + FVector(500, 0, 170));
+	};
+	AimFromTheFront(Site);
+	const AKRPipeHyperStart* const Mouth = Build<AKRPipeHyperStart>();
+	AimFromTheFront(Site);
+	EXPECT_THAT(TCHAR_TO_UTF8(*Ada.Send()), testing::HasSubstr("IdenticalOverlappingBuildable"));
+
+	AimFromTheFront(Site + FVector(0, 200, 0));
+	EXPECT_NEAR(Build()->GetActorLocation().Y, Site.Y + 200, 1);
 	EXPECT_FALSE(Mouth->mConnection0->IsConnected());
 }
 

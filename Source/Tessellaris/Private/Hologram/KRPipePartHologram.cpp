@@ -22,8 +22,10 @@ void AKRPipePartHologram::BeginPlay()
 
 UKRPipeConnectionComponentBase* AKRPipePartHologram::FindConnectionAt( const FHitResult& hitResult ) const
 {
-	return UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
+	UKRPipeConnectionComponentBase* const Connection = UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
 		mSnapConnection, hitResult.Location, hitResult.GetActor(), KRPipeSnapping::SearchRadius );
+	// Two entrances that are joined to each other would stand in one place, and leave no connection for a tube.
+	return Connection && Connection->GetOwner()->GetClass() != mBuildClass ? Connection : nullptr;
 }
 
 bool AKRPipePartHologram::IsValidHitResult( const FHitResult& hitResult ) const
@@ -68,13 +70,6 @@ void AKRPipePartHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ignore
 	{
 		out_ignoredActors.AddUnique( mSnappedConnectionComponent->GetOwner() );
 	}
-}
-
-bool AKRPipePartHologram::IsAlreadyBuilt() const
-{
-	// Two entrances that are joined to each other would stand in one place, and leave no connection for a tube.
-	const AActor* const SnappedBuilding = IsValid( mSnappedConnectionComponent ) ? mSnappedConnectionComponent->GetOwner() : nullptr;
-	return ( SnappedBuilding && SnappedBuilding->GetClass() == mBuildClass ) || Super::IsAlreadyBuilt();
 }
 
 void AKRPipePartHologram::CheckValidPlacement()

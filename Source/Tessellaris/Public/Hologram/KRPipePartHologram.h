@@ -21,7 +21,6 @@ public:
 	bool DoMultiStepPlacement( bool isInputFromARelease ) override;
 	bool CanNudgeHologram() const override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
-	bool IsAlreadyBuilt() const override;
 
 	/** Puts the part's connection onto another, facing it. On a snap point it faces away from the side on which the location lies. */
 	void SnapToConnection( UKRPipeConnectionComponentBase* connection, const FVector& location );
