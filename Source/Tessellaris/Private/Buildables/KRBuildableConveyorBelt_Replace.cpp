@@ -35,6 +35,15 @@ namespace BeltReplacement
 		}
 	}
 
+	/** Gives the links and items of a belt to a new one, which begins play, and dismantles the old one. */
+	static void Exchange( AKRBuildableConveyorBelt& oldBelt, AKRBuildableConveyorBelt& newBelt )
+	{
+		MoveOuterLinks( oldBelt, oldBelt, newBelt, newBelt );
+		newBelt.AddItems( oldBelt.TakeItems() );
+		newBelt.DeferredBeginPlay();
+		IKRDismantleInterface::Execute_Dismantle( &oldBelt );
+	}
+
 	/** Returns how much of a belt the build gun cannot hit at this end because the body of an attachment or a lift surrounds it. */
 	static float GetHiddenLength( const UKRFactoryConnectionComponent& end )
 	{
@@ -212,11 +221,7 @@ AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::Respline( AKRBuildableConvey
 	check( newSplineData.Num() >= 2 );
 
 	AKRBuildableConveyorBelt* const Resplined = conveyor->SpawnReplacement( conveyor->GetActorTransform(), newSplineData, false );
-	BeltReplacement::MoveOuterLinks( *conveyor, *conveyor, *Resplined, *Resplined );
-	Resplined->AddItems( conveyor->TakeItems() );
-
-	Resplined->DeferredBeginPlay();
-	IKRDismantleInterface::Execute_Dismantle( conveyor );
+	BeltReplacement::Exchange( *conveyor, *Resplined );
 	return Resplined;
 }
 
@@ -243,10 +248,7 @@ void AKRBuildableConveyorBelt::Upgrade_Implementation( AActor* newActor )
 			AKRBuildableConveyorBelt* const Faster = NewBelt->SpawnReplacement( Hidden->GetActorTransform(), Hidden->GetSplinePointData(), false );
 			Faster->SetCustomizationData_Native( Hidden->mCustomizationData, false );
 			Faster->SetBlueprintProxy( Hidden->GetBlueprintProxy() );
-			BeltReplacement::MoveOuterLinks( *Hidden, *Hidden, *Faster, *Faster );
-			Faster->AddItems( Hidden->TakeItems() );
-			Faster->DeferredBeginPlay();
-			IKRDismantleInterface::Execute_Dismantle( Hidden );
+			BeltReplacement::Exchange( *Hidden, *Faster );
 			Last = Faster;
 		}
 	}
