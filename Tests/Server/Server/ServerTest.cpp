@@ -17,6 +17,14 @@ namespace
 {
 	void Pause(int Milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds)); }
 
+	/** Waits until a server with a low tick rate has begun to sleep between two frames, which is when it answers its console. */
+	bool WaitUntilItSleeps(FServerProcess& Server)
+	{
+		const bool bIsReady = Server.WaitFor(Ready);
+		Server.Type("t.TickRate");
+		return bIsReady && Server.WaitFor("t.TickRate = ");
+	}
+
 	/** Sets the daily restart to a few seconds from now. A busy machine may miss that time, and then a later one is tried. */
 	bool ScheduleRestartSoon(FServerProcess& Server)
 	{
@@ -316,9 +324,7 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 	EXPECT_EQ(Starting.Wait(), 0) << "It has no world yet.\n" << Starting.GetOutput();
 
 	FServerProcess Busy({ "-tickrate=0.2" });
-	ASSERT_TRUE(Busy.WaitFor(Ready)) << Busy.GetOutput();
-	Busy.Type("t.TickRate");
-	ASSERT_TRUE(Busy.WaitFor("t.TickRate = ")) << Busy.GetOutput(); // between frames: now it sleeps for a second
+	ASSERT_TRUE(WaitUntilItSleeps(Busy)) << Busy.GetOutput();
 	Busy.Send(SIGTERM);
 	Pause(600);
 	Busy.Send(SIGINT);
@@ -328,9 +334,7 @@ TEST(Server, EndsCleanlyOnTheFirstSignalAndAtOnceOnTheSecond)
 TEST(Server, SavesWhenItsSignalIsSentTwiceAndWhenAClosedTerminalFollows)
 {
 	FServerProcess Server({ "-tickrate=0.2" });
-	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
-	Server.Type("t.TickRate");
-	ASSERT_TRUE(Server.WaitFor("t.TickRate = ")) << Server.GetOutput(); // between frames: now it sleeps for a second
+	ASSERT_TRUE(WaitUntilItSleeps(Server)) << Server.GetOutput();
 	Server.Send(SIGTERM);
 	Pause(5);
 	Server.Send(SIGTERM);

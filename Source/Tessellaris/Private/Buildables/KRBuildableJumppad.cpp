@@ -79,7 +79,7 @@ void AKRBuildableJumppad::BeginPlay()
 	mLauncherBox->OnComponentBeginOverlap.AddDynamic( this, &AKRBuildableJumppad::OnOverlapBegin );
 	mLauncherBox->OnComponentEndOverlap.AddDynamic( this, &AKRBuildableJumppad::OnOverlapEnd );
 
-	// Whoever stands here already was reported when the angle moved the box. He is thrown when all others have begun play too.
+	// SetLaunchAngle has moved the box before its handlers were bound, so they missed whoever stands here already. He is thrown once all others have begun play.
 	for( const FOverlapInfo& Overlap : mLauncherBox->GetOverlapInfos() )
 	{
 		AddToLaunch( Overlap.OverlapInfo.GetComponent() );

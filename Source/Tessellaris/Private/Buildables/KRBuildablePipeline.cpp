@@ -253,7 +253,7 @@ void AKRBuildablePipeline::ApplyCustomizationData_Native( const FFactoryCustomiz
 	if( IsValid( mFlowIndicator ) )
 	{
 		mFlowIndicator->ApplyCustomizationData_Native( customizationData );
-		mFlowIndicator->ApplyHasPowerCustomData(); // The gauge shines, whatever the customization says of the pipeline.
+		mFlowIndicator->ApplyHasPowerCustomData(); // The customization tells whether the pipeline has power, not whether the gauge is lit.
 	}
 }
 
