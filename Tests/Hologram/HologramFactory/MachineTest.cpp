@@ -348,8 +348,10 @@ TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)
 	EXPECT_EQ(GetOutput(Upstream)->GetConnectedBuildable(), Second);
 }
 
-TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAtItsSideAgain)
+TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAndTheLiftAtItsSidesAgain)
 {
+	constexpr const TCHAR* LiftRecipe = TEXT("Conveyors/Recipe_LiftSteel");
+	Unlock({ LiftRecipe });
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	AKRBuildableStorage* const Sink = SpawnStorage(Server, Site + FVector(0, 2000, 0));
 	SpawnBeltRun(Server, FastBelt, Site + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Site, Clay, 20)));
@@ -363,10 +365,16 @@ TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAtItsSideAgain)
 	const UKRFactoryConnectionComponent* const Side = GetOutput(Old, 1);
 	SpawnBelt(Server, LoadContentClass(FastBelt), Side->GetComponentLocation(), MakeStraightSpline(Side->GetForwardVector() * 500), GetOutput(Old, 1),
 		GetInput(Sink));
+	Hold(LiftRecipe);
+	Ada.AimAtPort(GetOutput(Old, 2));
+	Ada.Click();
+	Ada.AimAtHeight(Held()->GetActorLocation(), 400);
+	const AKRBuildableConveyorLift* const Lift = Build<AKRBuildableConveyorLift>();
 	IKRDismantleInterface::Execute_Dismantle(Old);
 	Drop();
 	Advance(10);
 	EXPECT_GT(Sink->GetStorageInventory()->GetNumItems(Clay), 0);
+	EXPECT_GT(Lift->GetItems().Num(), 0);
 }
 
 TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Buildables/KRBuildableConveyorLift.h"
 #include "Buildables/KRBuildablePoleBase.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRConnectionSearch.h"
@@ -38,17 +39,23 @@ namespace AttachmentRules
 	/** Two ports face each other if the dot product of their forward vectors is below this. */
 	constexpr double FacingDot = -0.9;
 
-	/** Returns the port of a conveyor that touches and faces this one, or null. If this one is linked, it is the port to which it may be linked; otherwise a free one. */
+	/**
+	 * Returns the port of a conveyor that touches and faces this one, or null. If this one is linked, it is the port to which it may be linked; otherwise a free one.
+	 * A lift need not touch the port, since it stands in front of the port's clearance and reaches it by its bellow.
+	 */
 	static UKRFactoryConnectionComponent* FindConveyorAt( const UKRFactoryConnectionComponent& port )
 	{
 		const FVector Location = port.GetComponentLocation();
+		const FVector Clearance = port.GetForwardVector() * port.GetConnectorClearance();
 		const auto Fits = [ & ]( const UKRFactoryConnectionComponent* other )
 		{
+			const FVector Reach = other->GetOwner()->IsA<AKRBuildableConveyorLift>() ? Clearance : FVector::ZeroVector;
 			return port.CanConnectTo( other ) && other->IsConnected() == port.IsConnected() && other->GetOwner()->IsA<AKRBuildableConveyorBase>()
-				&& FHologramHelpers::IsStanding( other->GetOwner() ) && FVector::Dist( other->GetComponentLocation(), Location ) < MaxSnappedPortGap
+				&& FHologramHelpers::IsStanding( other->GetOwner() )
+				&& FMath::PointDistToSegment( other->GetComponentLocation(), Location, Location + Reach ) < MaxSnappedPortGap
 				&& ( other->GetForwardVector() | port.GetForwardVector() ) < FacingDot;
 		};
-		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( port.GetWorld(), Location, 0.f );
+		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( port.GetWorld(), Location, port.GetConnectorClearance() );
 		const TArray<UKRFactoryConnectionComponent*> Ports = KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true );
 		UKRFactoryConnectionComponent* const* const Found = Ports.FindByPredicate( Fits );
 		return Found ? *Found : nullptr;
