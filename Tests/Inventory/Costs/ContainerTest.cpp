@@ -2,7 +2,9 @@
 
 #include "Buildables/KRCentralStorageContainer.h"
 #include "Net/NetSocket.h"
+#include "Progression/KRUnlockSubsystem.h"
 #include "SeedOf.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -98,6 +100,17 @@ TEST_F(FContainerTest, ShowsWhetherItUploadsAlsoToPlayersWhoHaveNotOpenedIt)
 		Advance(2.0);
 		EXPECT_FALSE(Shown->IsUploadingToCentralStorage());
 	}
+}
+
+TEST_F(FContainerTest, TellsPlayersWhoJoinLaterHowLongAnUploadTakes)
+{
+	FTestWorld& Server = Open();
+	AKRCentralStorageContainer* const Container = SpawnContainer(Server, FInventoryStack());
+	AKRUnlockSubsystem::Get(Server)->UnlockCentralStorageUploadSpeed(25.f);
+	FTestWorld& Client = OpenClient(Server);
+	Advance(1.0);
+	auto* const Shown = FindActor<AKRCentralStorageContainer>(Client);
+	EXPECT_EQ(ValueOf<float>(Shown, TEXT("mTimeToUpload")), ValueOf<float>(Container, TEXT("mTimeToUpload")));
 }
 
 TEST_F(FContainerTest, KeepsItsProgressOverARestart)

@@ -15,8 +15,6 @@ void AKRCentralStorageContainer::BeginPlay()
 {
 	Super::BeginPlay();
 	AddAsRepresentation();
-	mTimeToUpload = GetDefault<UKRCentralStorageSettings>()->mDefaultTimeToUpload;
-
 	UKRWhenReady::Call( this, [ this ]( AKRCentralStorageSubsystem& centralStorage ) { centralStorage.AddCentralStorage( this ); } );
 	if( !HasAuthority() )
 	{
@@ -25,6 +23,7 @@ void AKRCentralStorageContainer::BeginPlay()
 
 	mCentralStorageSubsystem = AKRCentralStorageSubsystem::Get( GetWorld() );
 	ensure( mCentralStorageSubsystem );
+	mTimeToUpload = GetDefault<UKRCentralStorageSettings>()->mDefaultTimeToUpload;
 	if( AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() ) )
 	{
 		Unlocks->mOnCentralStorageUploadSpeedUnlocked.AddUniqueDynamic( this, &AKRCentralStorageContainer::UpdateTimeToUpload );
