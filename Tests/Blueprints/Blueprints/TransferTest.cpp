@@ -69,6 +69,14 @@ namespace
 			Descriptor->UpdateData(Record);
 		}
 
+		/** Lets a client receive another manifest than the server has. */
+		static void ReceiveManifest(FTestWorld& Client, const FBlueprintManifest& Manifest)
+		{
+			AKRBlueprintSubsystem& Blueprints = BlueprintsOf(Client);
+			SetValue(&Blueprints, TEXT("mServerManifest"), Manifest);
+			Blueprints.ProcessEvent(Blueprints.FindFunctionChecked(TEXT("OnRep_ServerManifest")), nullptr);
+		}
+
 		FTestWorld& Server = Open();
 	};
 }
@@ -189,15 +197,26 @@ TEST_F(BlueprintTransfer, ABlueprintThatReturnsToTheManifestReturnsToAClientWhoS
 	SavePoles(TEXT("Row"), 1);
 	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
 	ASSERT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 30));
-	AKRBlueprintSubsystem& Blueprints = BlueprintsOf(Ada);
-	const FBlueprintManifest WithRow = ValueOf<FBlueprintManifest>(&Blueprints, TEXT("mServerManifest"));
+	const FBlueprintManifest WithRow = ValueOf<FBlueprintManifest>(&BlueprintsOf(Ada), TEXT("mServerManifest"));
 	// On a bad line, the manifest may overtake the call that announces the deletion, which then finds no descriptor and leaves the file.
-	for (const FBlueprintManifest& Manifest : { FBlueprintManifest(), WithRow })
-	{
-		SetValue(&Blueprints, TEXT("mServerManifest"), Manifest);
-		Blueprints.ProcessEvent(Blueprints.FindFunctionChecked(TEXT("OnRep_ServerManifest")), nullptr);
-		EXPECT_FALSE(HasServersBlueprints(Ada));
-	}
+	ReceiveManifest(Ada, FBlueprintManifest());
+	EXPECT_FALSE(HasServersBlueprints(Ada));
+	ReceiveManifest(Ada, WithRow);
+	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 10));
+}
+
+TEST_F(BlueprintTransfer, ABlueprintThatIsDeletedInTheFrameOfItsArrivalReturnsWhenItIsSavedAgain)
+{
+	FTestWorld& Ada = OpenClient(Server, TEXT("?Name=Ada"));
+	SavePoles(TEXT("Row"), 1);
+	ASSERT_TRUE(AdvanceUntil([&] { return !ValueOf<TArray<FBlueprintNameAndHash>>(&BlueprintsOf(Ada), TEXT("mMissingClientBlueprints")).IsEmpty(); }, 10));
+	const FBlueprintManifest WithRow = ValueOf<FBlueprintManifest>(&BlueprintsOf(Ada), TEXT("mServerManifest"));
+	BlueprintsOf(Ada).ReceiveFinalFileData(
+		ReadFile(GetPath(Server, TEXT("Row.sbp"))), BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row"))->GetDescriptorAsRecord());
+	ReceiveManifest(Ada, FBlueprintManifest());
+	Advance(0.5);
+	EXPECT_FALSE(HasServersBlueprints(Ada));
+	ReceiveManifest(Ada, WithRow);
 	EXPECT_TRUE(AdvanceUntil([&] { return HasServersBlueprints(Ada); }, 10));
 }
 

@@ -88,7 +88,8 @@ void AKRBlueprintSubsystem::GenerateClientServerManifestDiff()
 		const bool HasFile = Own && Own->Hash == Entry.Hash;
 		UE_LOG( LogFactoryBlueprint, Verbose, TEXT( "%s Client manifest entry matching Servers with Name: %s and Hash: %s" ),
 			HasFile ? TEXT( "Found" ) : TEXT( "Did not find" ), *Entry.BlueprintName, *Entry.Hash );
-		if( !HasFile || !mBlueprintsWithCurrentRecord.Contains( Entry.BlueprintName ) )
+		// If the messages of a deletion arrive in another order, the file can stay without a descriptor. Downloading its record creates one.
+		if( !HasFile || !mBlueprintsWithCurrentRecord.Contains( Entry.BlueprintName ) || !FindBlueprintDescriptor( Entry.BlueprintName ) )
 		{
 			mMissingClientBlueprints.Add( Entry );
 		}
@@ -433,8 +434,6 @@ bool AKRBlueprintSubsystem::DeleteBlueprintDescriptor_Internal( UKRBlueprintDesc
 void AKRBlueprintSubsystem::RemoveBlueprintDescriptor( UKRBlueprintDescriptor* descriptor )
 {
 	mAllBlueprintDescriptors.Remove( descriptor );
-	// On a bad line, a client may keep the file. The record brings the descriptor back if the blueprint is saved again.
-	mBlueprintsWithCurrentRecord.Remove( descriptor->GetItemNameFromInstanceAsString() );
 	RemoveBlueprintDescriptorFromSubCategory( descriptor );
 	mCachedHeaders.RemoveAll( [ descriptor ]( const FBlueprintHeader& header ) { return descriptor->HasName( header.BlueprintName ); } );
 	// An edit that is sent after the deletion would write a configuration file again, on every machine.
