@@ -117,9 +117,14 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgainButNoneOfAnot
 	const FVector Well = Opposite + PipePort(Old, 3)->GetForwardVector() * 500;
 	const AKRBuildablePipeline* const Gas = SpawnPipe(Server, Well, Opposite, SpawnFluidSource(Server, Well, LoadContentClass(TEXT("Items/Desc_MarshGas"))));
 	Advance(2, 0.1f);
-	const AKRBuildable* const New = Drop();
+	AKRBuildable* const New = Drop();
 	EXPECT_EQ(NeighbourAt(Side->GetConnection0()), New);
 	EXPECT_FALSE(Gas->GetConnection1()->IsConnected());
+
+	// A pump may stand between the junction and the side pipeline.
+	AKRBuildable* const Pump = BuildOn(NeighbourAt(PipePort(New, 2)), Start + Port->GetForwardVector() * 20, PumpRecipe);
+	IKRDismantleInterface::Execute_Dismantle(New);
+	EXPECT_EQ(NeighbourAt(PipePort(Drop(), 2)), Pump);
 	Advance(0.1);
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }

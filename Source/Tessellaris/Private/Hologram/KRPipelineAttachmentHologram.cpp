@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildablePipeline.h"
 #include "Buildables/KRBuildablePipelineAttachment.h"
+#include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRConnectionSearch.h"
 #include "Components/StaticMeshComponent.h"
 #include "Engine/StaticMesh.h"
@@ -54,7 +55,19 @@ namespace
 		}
 	}
 
-	/** Returns the free end of a pipeline that touches and faces the connection, or null. The pipeline must be empty or hold the fluid, if there is one. */
+	/** Returns where a pipeline can be joined at one of its ends: this end itself, or the other side of a pump or valve that stands at it. */
+	UKRPipeConnectionComponent* GetOutermostConnection( UKRPipeConnectionComponent& end )
+	{
+		AKRBuildablePipelinePump* const Pump = end.IsConnected() ? Cast<AKRBuildablePipelinePump>( end.GetConnection()->GetOwner() ) : nullptr;
+		if( !Pump )
+		{
+			return &end;
+		}
+		const TArray<UKRPipeConnectionComponent*> Sides = Pump->GetPipeConnections();
+		return Sides[ Sides[ 0 ] == end.GetConnection() ? 1 : 0 ];
+	}
+
+	/** Returns where a pipeline that touches and faces the connection can be joined, or null. It must be empty or hold the fluid, if there is one. */
 	UKRPipeConnectionComponent* FindPipelineEndAt( const UKRPipeConnectionComponent& connection, const UClass* fluid )
 	{
 		constexpr float MaxGap = 5.f;
@@ -63,11 +76,15 @@ namespace
 		for( UKRPipeConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponent>(
 				 KRConnectionSearch::FindOverlaps( connection.GetWorld(), Location, MaxGap ), true ) )
 		{
-			if( End->GetOwner()->IsA<AKRBuildablePipeline>() && KRPipeSnapping::IsAvailableTo( &connection, End )
-				&& FVector::Dist( End->GetComponentLocation(), Location ) < MaxGap && ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
+			if( End->GetOwner()->IsA<AKRBuildablePipeline>() && FVector::Dist( End->GetComponentLocation(), Location ) < MaxGap
+				&& ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
 				&& ( !fluid || !End->GetFluidDescriptor() || End->GetFluidDescriptor() == fluid ) )
 			{
-				return End;
+				UKRPipeConnectionComponent* const Outermost = GetOutermostConnection( *End );
+				if( KRPipeSnapping::IsAvailableTo( &connection, Outermost ) )
+				{
+					return Outermost;
+				}
 			}
 		}
 		return nullptr;
