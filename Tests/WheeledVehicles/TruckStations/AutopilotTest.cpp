@@ -150,6 +150,20 @@ TEST_F(Autopilots, ADriverCrossesRailwaysWithATruckAtAnySpeedAndWithACartAlsoFro
 	}
 }
 
+TEST_F(Autopilots, ATruckThatHitsALowPostWithOneWheelDoesNotClimbItAndBacksAway)
+{
+	OpenYard();
+	FWorker& Ada = Hire();
+	AKRWheeledVehicle& Driven = TakeSeat(Ada, *SpawnTruck(*Server, Moor));
+	SpawnBuilding(*Server, TEXT("Architecture/Build_TinBollard"), Moor + FVector(700, 100, 0));
+	Ada.Keys.Press(EKeys::W);
+	Advance(4.0);
+	EXPECT_LT(Driven.GetActorLocation().Z, Moor.Z + 10);
+	Ada.Keys.Release(EKeys::W);
+	Ada.Keys.Press(EKeys::S);
+	EXPECT_TRUE(AdvanceUntil([&] { return Driven.GetActorLocation().X < Moor.X; }, 6.0));
+}
+
 TEST_F(Autopilots, WhoStopsHalfBesideTheLaneOfAStationRecordsNoLongerStopThanHeMade)
 {
 	OpenYard();
