@@ -58,13 +58,12 @@ namespace
 	/** Returns where a pipeline can be joined at one of its ends: this end itself, or the other side of a pump or valve that stands at it. */
 	UKRPipeConnectionComponent* GetOutermostConnection( UKRPipeConnectionComponent& end )
 	{
-		AKRBuildablePipelinePump* const Pump = end.IsConnected() ? Cast<AKRBuildablePipelinePump>( end.GetConnection()->GetOwner() ) : nullptr;
-		if( !Pump )
-		{
-			return &end;
-		}
-		const TArray<UKRPipeConnectionComponent*> Sides = Pump->GetPipeConnections();
-		return Sides[ Sides[ 0 ] == end.GetConnection() ? 1 : 0 ];
+		// On a client, the pump may not have begun play yet, and its own list of connections is empty until then.
+		const AKRBuildablePipelinePump* const Pump = end.IsConnected() ? Cast<AKRBuildablePipelinePump>( end.GetConnection()->GetOwner() ) : nullptr;
+		const TInlineComponentArray<UKRPipeConnectionComponent*> Sides( Pump );
+		UKRPipeConnectionComponent* const* const OtherSide = Sides.FindByPredicate(
+			[ &end ]( const UKRPipeConnectionComponent* side ) { return side != end.GetConnection(); } );
+		return OtherSide ? *OtherSide : &end;
 	}
 
 	/** Returns where a pipeline that touches and faces the connection can be joined, or null. It must be empty or hold the fluid, if there is one. */
