@@ -88,7 +88,7 @@ namespace
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeBelongings(Pilot.GetCharacter())); } },
 			{ TEXT("target"), TEXT("reports where he stands and what he looks at"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeView(Pilot.GetCharacter())); } },
-			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused"),
+			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused, or why something cannot be dismantled"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },
 			{ TEXT("debug CATEGORY"), TEXT("reports a debug display, such as Factory or Circuits, as the player's HUD would draw it"), &ReportDebugDisplay },
 			{ TEXT("say TEXT"), TEXT("writes into the chat"), &Say },

@@ -6,6 +6,7 @@
 #include "EngineUtils.h"
 #include "Equipment/KRBuildGun.h"
 #include "Equipment/KRBuildGunBuild.h"
+#include "Equipment/KRBuildGunDismantle.h"
 #include "Equipment/KRBuildGunModeDescriptor.h"
 #include "Factory/KRLightweightBuildableSubsystem.h"
 #include "GameFramework/PlayerState.h"
@@ -239,8 +240,37 @@ FString DescribeSurroundings(const AKRCharacterPlayer& Character)
 	return TEXT("The nearest things: ") + (Names.IsEmpty() ? FString(TEXT("none")) : FString::Join(Names, TEXT(", "))) + TEXT(".");
 }
 
+/** Returns the texts of the disqualifiers, each with a space before it. */
+static FString DescribeReasons(const TArray<TSubclassOf<UKRConstructDisqualifier>>& Disqualifiers)
+{
+	FString Text;
+	for (const TSubclassOf<UKRConstructDisqualifier>& Each : Disqualifiers)
+	{
+		Text += TEXT(" ") + UKRConstructDisqualifier::GetDisqualifyingText(Each).ToString();
+	}
+	return Text;
+}
+
+static FString DescribeDismantling(const UKRBuildGunStateDismantle& Dismantler)
+{
+	const bool bHasChosen = Dismantler.GetNumPendingDismantleActors(false) > 0;
+	if (!bHasChosen && !Dismantler.GetSelectedActor())
+	{
+		return TEXT("The player looks at nothing that he can dismantle.");
+	}
+	const FString Things = bHasChosen ? FString(TEXT("What the player has chosen")) : Dismantler.GetSelectedActorDisplayName().ToString();
+	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
+	Dismantler.GetDismantleDisqualifiers(Disqualifiers);
+	return Things + (Disqualifiers.IsEmpty() ? TEXT(" can be dismantled.") : TEXT(" cannot be dismantled:")) + DescribeReasons(Disqualifiers);
+}
+
 FString DescribePlacement(const AKRCharacterPlayer& Character)
 {
+	const AKRBuildGun* const Gun = Character.GetBuildGun();
+	if (Gun && Gun->IsInState(EBuildGunState::BGS_DISMANTLE))
+	{
+		return DescribeDismantling(*CastChecked<UKRBuildGunStateDismantle>(Gun->GetBuildGunStateFor(EBuildGunState::BGS_DISMANTLE)));
+	}
 	const AKRHologram* const Hologram = FindHologram(Character);
 	if (!Hologram)
 	{
@@ -260,9 +290,5 @@ FString DescribePlacement(const AKRCharacterPlayer& Character)
 
 	TArray<TSubclassOf<UKRConstructDisqualifier>> Disqualifiers;
 	Hologram->GetConstructDisqualifiers(Disqualifiers);
-	for (const TSubclassOf<UKRConstructDisqualifier>& Each : Disqualifiers)
-	{
-		Text += TEXT(" ") + UKRConstructDisqualifier::GetDisqualifyingText(Each).ToString();
-	}
-	return Text;
+	return Text + DescribeReasons(Disqualifiers);
 }

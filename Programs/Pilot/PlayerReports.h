@@ -42,5 +42,5 @@ FString DescribeView(AKRCharacterPlayer& Character);
 /** Lists the names of the nearest things around the character, for a player who does not know what to walk to. */
 FString DescribeSurroundings(const AKRCharacterPlayer& Character);
 
-/** Tells where the character's hologram stands, what it costs, and why it cannot be built there. */
+/** Tells where the character's hologram stands, what it costs, and why it cannot be built there. While he dismantles, tells why he cannot. */
 FString DescribePlacement(const AKRCharacterPlayer& Character);

@@ -201,6 +201,19 @@ TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 	EXPECT_THAT(LastPrinted(), HasSubstr("costs nothing"));
 }
 
+TEST_F(Commands, APlayerLearnsWhyHeCannotDismantleTheTrackUnderATrain)
+{
+	Body().GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("choose Tin Track"), TEXT("place 1200 -1500 0"), TEXT("place 1200 2000 0"), TEXT("wait until standing 1 Tin Track"),
+		TEXT("choose Drover Engine"), TEXT("place 1200 800 50"), TEXT("wait 3"), TEXT("press X"), TEXT("wait 0.5"), TEXT("look at 1200 -800 30"),
+		TEXT("why") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Tin Track cannot be dismantled: A train stands on this track.");
+	ASSERT_TRUE(Play({ TEXT("look at Drover Engine"), TEXT("why") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Drover Engine can be dismantled.");
+	ASSERT_TRUE(Play({ TEXT("look at -500 0 500"), TEXT("why") }));
+	EXPECT_EQ(LastPrinted(), "Ada: The player looks at nothing that he can dismantle.");
+}
+
 TEST_F(Commands, APlayerFindsTheBuildingThatIsStillBeingBuilt)
 {
 	SpawnBuilding(*Server, TEXT("Pipes/Build_Cistern"), FVector(0, 20000, 0));

@@ -2,6 +2,7 @@
 
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
 #include "Buildables/KRSplineShape.h"
+#include "KRActorIndex.h"
 #include "Railroad/KRRailroadDisqualifiers.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
@@ -35,14 +36,12 @@ void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<
 void AKRBuildableRailroadTrack::GetDismantleDisqualifiers_Implementation(
 	TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const
 {
-	for( AKRRailroadVehicle* const Vehicle : mVehicles )
+	// Clients ask here too, and only the server lists the vehicles of a track.
+	const auto IsLeftBehind = [ this, &allSelectedActors ]( AKRRailroadVehicle* vehicle )
+	{ return vehicle->GetTrackPosition().Track == this && IsStandingVehicle( vehicle ) && !allSelectedActors.Contains( vehicle ); };
+	if( UKRActorIndex::Find<AKRRailroadVehicle>( GetWorld() ).ContainsByPredicate( IsLeftBehind ) )
 	{
-		if( IsStandingVehicle( Vehicle ) && !allSelectedActors.Contains( Vehicle ) )
-		{
-			out_dismantleDisqualifiers.AddUnique(
-				mIsOwnedByPlatform ? UKRDDRailroadPlatformHasVehicles::StaticClass() : UKRDDRailwayHasVehicles::StaticClass() );
-			return;
-		}
+		out_dismantleDisqualifiers.AddUnique( mIsOwnedByPlatform ? UKRDDRailroadPlatformHasVehicles::StaticClass() : UKRDDRailwayHasVehicles::StaticClass() );
 	}
 }
 
