@@ -12,7 +12,7 @@
 #include "UI/KRHUD.h"
 #include "UI/KRInteractWidget.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
-#include "WheeledVehicles/KRVehicle.h"
+#include "WheeledVehicles/KRWheeledVehicle.h"
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( VehicleEvents )
 
@@ -22,22 +22,43 @@ UBoxComponent* UVehicleEvents::FindDockArea( AKRBuildableDockingStation* station
 
 static bool IsAtWorkBench( const FUseState& state ) { return state.State == UKRUseState_WorkBench::StaticClass(); }
 
-void UVehicleEvents::UseBenchOrEnter( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
+/** Returns whether a vehicle lies on its side or its roof, where no driver can get it away. */
+static bool IsOverturned( const AKRVehicle& vehicle )
 {
-	if( !IsAtWorkBench( state ) )
+	constexpr double MinUp = 0.5; // No vehicle climbs a slope of 60 degrees.
+	return vehicle.GetActorUpVector().Z < MinUp;
+}
+
+void UVehicleEvents::Use( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
+{
+	if( IsAtWorkBench( state ) )
+	{
+		if( AKRHUD* const HUD = player ? AKRHUD::GetOfLocalPawn( *player ) : nullptr )
+		{
+			HUD->OpenInteractUI( LoadClass<UKRInteractWidget>( nullptr, TEXT( "/Game/UI/MachineWindow.MachineWindow_C" ) ), vehicle );
+		}
+	}
+	else if( !IsOverturned( *vehicle ) )
 	{
 		vehicle->OnUse_Implementation( player, state );
 	}
-	else if( AKRHUD* const HUD = player ? AKRHUD::GetOfLocalPawn( *player ) : nullptr )
+	else if( vehicle->HasAuthority() && vehicle->CanDriverEnter( player ) )
 	{
-		HUD->OpenInteractUI( LoadClass<UKRInteractWidget>( nullptr, TEXT( "/Game/UI/MachineWindow.MachineWindow_C" ) ), vehicle );
+		CastChecked<AKRWheeledVehicle>( vehicle )->TurnOverVehicle();
 	}
 }
 
-FText UVehicleEvents::DescribeBenchOrSeat( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
+FText UVehicleEvents::DescribeUse( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state )
 {
-	return IsAtWorkBench( state ) ? FText::Format( NSLOCTEXT( "Vehicles", "UseBench", "Press {0} to work at the bench" ), KRUseKey::GetName( player ) )
-								  : vehicle->GetLookAtDecription_Implementation( player, state );
+	if( IsAtWorkBench( state ) )
+	{
+		return FText::Format( NSLOCTEXT( "Vehicles", "UseBench", "Press {0} to work at the bench" ), KRUseKey::GetName( player ) );
+	}
+	if( IsOverturned( *vehicle ) && state.State == UKRUseState_Valid::StaticClass() )
+	{
+		return FText::Format( NSLOCTEXT( "Vehicles", "TurnOver", "Press {0} to put it back on its wheels" ), KRUseKey::GetName( player ) );
+	}
+	return vehicle->GetLookAtDecription_Implementation( player, state );
 }
 
 void UVehicleEvents::RefundFoldedGig( const AKRVehicle* vehicle, TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled )

@@ -27,11 +27,11 @@ public:
 	UFUNCTION()
 	static void FindWorkBenchBox( AKRVehicle* vehicle );
 
-	/** Opens the vehicle's workbench if the player looks at that, and otherwise lets him in. */
+	/** Opens the vehicle's workbench if the player looks at that, puts an overturned vehicle back on its wheels, and otherwise lets him in. */
 	UFUNCTION()
-	static void UseBenchOrEnter( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
+	static void Use( AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
 	UFUNCTION()
-	static FText DescribeBenchOrSeat( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
+	static FText DescribeUse( const AKRVehicle* vehicle, AKRCharacterPlayer* player, const FUseState& state );
 
 	/** Adds the item that the gig was before it was unfolded, also while building is free, because it was made at a bench. */
 	UFUNCTION()

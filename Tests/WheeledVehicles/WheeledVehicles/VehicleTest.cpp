@@ -26,6 +26,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "SerializeForSave.h"
 #include "SetValue.h"
+#include "TruckPaths.h"
 #include "Views.h"
 #include "WheeledVehicles/KRPassengerSeat.h"
 #include "WheeledVehicles/KRUseState_Vehicle.h"
@@ -197,6 +198,32 @@ TEST_F(Vehicles, AClientBuildsDrivesAndLeavesOverABadLineWhileAnotherWatches)
 	Ada.World.GetPlayer()->SetControlRotation(FRotator(0, 90, 0));
 	Hold(Ada.Keys, EKeys::W, 1.0);
 	EXPECT_GT(FVector::Dist2D(Exit, Ada.ServerCharacter->GetActorLocation()), 200.0);
+}
+
+TEST_F(Vehicles, WhoeverUsesAnOverturnedVehiclePutsItBackOnItsWheelsAndCanThenGetIn)
+{
+	OpenCourse();
+	FWorker& Ada = Hire();
+	Ada.Character->UnequipBuildGun();
+	for (const TCHAR* const Package : { TEXT("WheeledVehicles/Vehicle_Dray"), TEXT("WheeledVehicles/Vehicle_Barrow") })
+	{
+		AKRWheeledVehicle* const Truck = SpawnTruck(*Server, FVector(-500, 0, 10), 0.0, Package);
+		Advance(1.0);
+		Truck->SetActorLocationAndRotation(FVector(-500, 0, 200), FRotator(0, 0, 170), false, nullptr, ETeleportType::TeleportPhysics);
+		Advance(2.0);
+		ASSERT_LT(Truck->GetActorUpVector().Z, 0.0);
+		LookAt(Ada, Truck->GetMesh()->Bounds.Origin);
+		Ada.Keys.Tap(EKeys::E);
+		Advance(2.0);
+		EXPECT_GT(Truck->GetActorUpVector().Z, 0.99);
+		EXPECT_FALSE(Truck->GetDriver());
+		LookAt(Ada, Truck->GetMesh()->Bounds.Origin);
+		Ada.Keys.Tap(EKeys::E);
+		Advance(1.0);
+		EXPECT_EQ(Truck->GetDriver(), Ada.ServerCharacter);
+		Truck->DriverLeave();
+		Truck->Destroy();
+	}
 }
 
 TEST_F(Vehicles, APlayerOnTheRoofOfATruckIsNotPutBackWhileItDrives)
