@@ -395,6 +395,24 @@ TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
 	}
 }
 
+TEST_F(MachineHolograms, ASplitterNeverStandsUnjoinedInABelt)
+{
+	for (const double Height : { 100, 300 })
+	{
+		SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, Height), { 1000 });
+	}
+
+	// The first is aimed at the ground under the lower belt, and the second at the first.
+	for (const auto& [Aim, Height] : { TPair<FVector, double>(FVector(500, -20, 0), 100), { FVector(500, -100, 140), 300 } })
+	{
+		Hold(SplitterRecipe);
+		Ada.Gun->AimAt(Site + Aim, Site + FVector(500, -500, 160));
+		const AKRBuildable* const Splitter = Build();
+		EXPECT_TRUE(IsNear(Splitter->GetActorLocation(), Site + FVector(500, 0, Height)));
+		EXPECT_TRUE(GetInput(Splitter)->IsConnected() && GetOutput(Splitter)->IsConnected());
+	}
+}
+
 TEST_F(MachineHolograms, ASplitterRefusesABendAndABeltThatHasGone)
 {
 	TArray<FSplinePointData> Bend = MakeStraightSpline(FVector(1000, 1000, 0));

@@ -68,6 +68,28 @@ namespace AttachmentRules
 		return Building ? Building->IsA<AKRBuildableConveyorBase>() : FindConveyorAt( end ) != nullptr;
 	}
 
+	/** Returns the belt whose middle runs nearest to the location, within half a metre, or null. Right at its end, it must lead to another conveyor. */
+	static AKRBuildableConveyorBelt* FindBeltThrough( const UWorld* world, const FVector& location )
+	{
+		constexpr float MaxDistance = 50.f;
+		KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> Nearest{ nullptr, FMath::Square( MaxDistance ) };
+		for( UKRFactoryConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>(
+				 KRConnectionSearch::FindOverlaps( world, location, MaxDistance ), true ) )
+		{
+			if( const AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( End->GetOwner() ) )
+			{
+				FVector Closest, Direction;
+				Belt->GetLocationAndDirectionAtOffset( Belt->FindOffsetClosestToLocation( location ), Closest, Direction );
+				Nearest.Offer( End, static_cast<float>( FVector::DistSquared( Closest, location ) ) );
+			}
+		}
+
+		AKRBuildableConveyorBelt* const Belt = Nearest.Connection ? CastChecked<AKRBuildableConveyorBelt>( Nearest.Connection->GetOwner() ) : nullptr;
+		const auto IsOpenAt = [ &location ]( const UKRFactoryConnectionComponent* end )
+		{ return FVector::Dist( end->GetComponentLocation(), location ) >= UncutZone || LeadsToConveyor( *end ); };
+		return Belt && IsOpenAt( Belt->GetConnection0() ) && IsOpenAt( Belt->GetConnection1() ) ? Belt : nullptr;
+	}
+
 	static bool HasDirection( const UKRFactoryConnectionComponent& port )
 	{
 		return port.GetDirection() == EFactoryConnectionDirection::FCD_INPUT || port.GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT;
@@ -139,6 +161,17 @@ void AKRConveyorAttachmentHologram::PreHologramPlacement( const FHitResult& hitR
 		mUpgradedConveyorAttachment = nullptr;
 		ClearSnappedConveyor();
 	}
+}
+
+void AKRConveyorAttachmentHologram::PostHologramPlacement( const FHitResult& hitResult )
+{
+	// An attachment that hovers inside a belt looks joined to it, so it snaps to that.
+	const bool MaySnap = !mSnappedConveyor && !mSnappedConnection && !mUpgradedConveyorAttachment && !IsHologramLocked();
+	if( AKRBuildableConveyorBelt* const Belt = MaySnap ? AttachmentRules::FindBeltThrough( GetWorld(), GetActorLocation() ) : nullptr )
+	{
+		TrySnapToBelt( *Belt, GetActorLocation() );
+	}
+	Super::PostHologramPlacement( hitResult );
 }
 
 void AKRConveyorAttachmentHologram::ClearSnappedConveyor()

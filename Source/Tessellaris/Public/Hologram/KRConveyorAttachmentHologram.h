@@ -31,6 +31,7 @@ public:
 	bool TrySnapToActor( const FHitResult& hitResult ) override;
 	void SetHologramLocationAndRotation( const FHitResult& hitResult ) override;
 	void PreHologramPlacement( const FHitResult& hitResult ) override;
+	void PostHologramPlacement( const FHitResult& hitResult ) override;
 	AActor* GetUpgradedActor() const override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
 	float GetHologramHoverHeight() const override { return 100.f; }
