@@ -12,6 +12,7 @@ class AKRBuildableConveyorBelt;
 /**
  * The preview of a splitter or merger. It tries four placements in this order: in the place of another attachment, while the player snaps to
  * guidelines; on a belt, which is cut there; above or below another attachment; and on the free end of a belt or lift. Otherwise it stands freely.
+ * Where it would hover inside a belt, it snaps to that.
  */
 UCLASS()
 class TESSELLARIS_API AKRConveyorAttachmentHologram : public AKRFactoryHologram
