@@ -102,15 +102,19 @@ TEST_F(FContainerTest, ShowsWhetherItUploadsAlsoToPlayersWhoHaveNotOpenedIt)
 	}
 }
 
-TEST_F(FContainerTest, TellsPlayersWhoJoinLaterHowLongAnUploadTakes)
+TEST_F(FContainerTest, TellsAllPlayersHowLongAnUploadTakes)
 {
 	FTestWorld& Server = Open();
 	AKRCentralStorageContainer* const Container = SpawnContainer(Server, FInventoryStack());
-	AKRUnlockSubsystem::Get(Server)->UnlockCentralStorageUploadSpeed(25.f);
 	FTestWorld& Client = OpenClient(Server);
+	Advance(3.0);
+	AKRUnlockSubsystem::Get(Server)->UnlockCentralStorageUploadSpeed(25.f);
+	FTestWorld& Latecomer = OpenClient(Server);
 	Advance(1.0);
-	auto* const Shown = FindActor<AKRCentralStorageContainer>(Client);
-	EXPECT_EQ(ValueOf<float>(Shown, TEXT("mTimeToUpload")), ValueOf<float>(Container, TEXT("mTimeToUpload")));
+	for (const FTestWorld* const World : { &Client, &Latecomer })
+	{
+		EXPECT_EQ(ValueOf<float>(FindActor<AKRCentralStorageContainer>(*World), TEXT("mTimeToUpload")), ValueOf<float>(Container, TEXT("mTimeToUpload")));
+	}
 }
 
 TEST_F(FContainerTest, KeepsItsProgressOverARestart)

@@ -148,5 +148,6 @@ void AKRCentralStorageContainer::UpdateTimeToUpload()
 	if( const AKRUnlockSubsystem* const Unlocks = AKRUnlockSubsystem::Get( GetWorld() ) )
 	{
 		mTimeToUpload = Unlocks->GetCentralStorageTimeToUpload();
+		FlushNetDormancy();
 	}
 }
