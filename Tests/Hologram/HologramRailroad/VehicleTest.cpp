@@ -41,7 +41,7 @@ TEST_F(RailroadVehicles, FaceAcrossTheViewAndNeedTrackUnderTheirWholeLength)
 	EXPECT_NEAR(GetFacing(), Facing, 0.001);
 	EXPECT_EQ(Aim(Ada, EngineRecipe, 5000, 1), TEXT(""));
 	EXPECT_NEAR(GetFacing(), -Facing, 0.001);
-	EXPECT_EQ(Aim(Ada, EngineRecipe, 3000), TEXT("")) << "It stands on two tracks.";
+	EXPECT_EQ(Aim(Ada, EngineRecipe, 2990), TEXT("")) << "It stands on two tracks.";
 
 	for (const double Distance : { 790.0, 5210.0 })
 	{

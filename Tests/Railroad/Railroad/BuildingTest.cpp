@@ -62,6 +62,18 @@ namespace
 		}
 	}
 
+	TEST_F(FTrackBuildings, NothingStopsAPlayerOrHisAimBeyondTheEndOfATrack)
+	{
+		LayTrack(*World, FVector::ZeroVector, { 1900, 0, 0 });
+		Advance(0.5);
+		for (const auto& [Distance, bIsOnTrack] : { std::pair(-20.0, false), { 20.0, true }, { 1880.0, true }, { 1920.0, false }, { 2300.0, false } })
+		{
+			FHitResult Hit;
+			const bool bHits = (*World)->LineTraceSingleByChannel(Hit, FVector(Distance, 0, 200), FVector(Distance, 0, 30), ECC_Pawn);
+			EXPECT_EQ(bHits, bIsOnTrack) << Distance;
+		}
+	}
+
 	TEST_F(FTrackSplits, AnOffsetThatIsNotOnTheTrackChangesNothing)
 	{
 		AKRBuildableRailroadTrack* const Track = LayTrack(*World, FVector::ZeroVector, { 3000, 0, 0 });

@@ -89,7 +89,8 @@ namespace
 		/** Returns a line for each vehicle and each container that a client shows elsewhere than the server, or in another state. */
 		FString DescribeWrongWrecks(const FTestWorld& Client) const
 		{
-			constexpr double MaxVehicleError = 20.0, MaxTurn = 5.0, MaxContainerError = 50.0;
+			// A train that is put back can press a wreck into the ground, where it finds no rest.
+			constexpr double MaxVehicleError = 40.0, MaxTurn = 5.0, MaxContainerError = 50.0;
 			FString Lines;
 			for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
 			{
