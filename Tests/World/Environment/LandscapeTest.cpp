@@ -9,6 +9,7 @@
 #include "GeometryCollection/GeometryCollectionComponent.h"
 #include "HAL/PlatformProcess.h"
 #include "SetValue.h"
+#include "Tracks.h"
 #include "Walkers.h"
 #include "World/KRGasPillarDesctructionActor.h"
 #include "World/KRManta.h"
@@ -116,6 +117,15 @@ TEST_F(Landscape, LoadedBuildingsReachAnAuthoredGridAndEveryMachinesRainShapes)
 	EXPECT_EQ(AKRWorldGridSubsystem::Get(Server.Get())->GetCellElevationFromWorldLocation(Place), 500.f);
 	ExpectRainBoxesAt(Server, {});
 	ExpectRainBoxesAt(Client, {});
+}
+
+TEST_F(Landscape, TheGridRisesAboveAHighRailway)
+{
+	FTestWorld& World = Open();
+	const FVector Start(2000, 2000, 3000);
+	LayTrack(World, Start, Start + FVector(4000, 0, 0));
+	Advance(1.0);
+	EXPECT_GT(AKRWorldGridSubsystem::Get(World.Get())->GetCellElevationFromWorldLocation(Start), Start.Z);
 }
 
 TEST_F(Landscape, GridLookUpsAndRefusals)
