@@ -402,13 +402,15 @@ TEST_F(MachineHolograms, ASplitterNeverStandsUnjoinedInABelt)
 		SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, Height), { 1000 });
 	}
 
-	// The first is aimed at the ground under the lower belt, and the second at the first.
-	for (const auto& [Aim, Height] : { TPair<FVector, double>(FVector(500, -20, 0), 100), { FVector(500, -100, 140), 300 } })
+	// One splitter is aimed at the ground under the lower belt, one at the first, and one at the ground close to the free end of a belt at its side.
+	SpawnBelt(Server, LoadContentClass(SlowBelt), Site + FVector(800, 100, 100), MakeStraightSpline(FVector(0, 500, 0)));
+	for (const auto& [Aim, Place] : { TPair<FVector, FVector>(FVector(500, -20, 0), FVector(500, 0, 100)), { FVector(500, -100, 140), FVector(500, 0, 300) },
+			 { FVector(800, 20, 0), FVector(800, 0, 100) } })
 	{
 		Hold(SplitterRecipe);
 		Ada.Gun->AimAt(Site + Aim, Site + FVector(500, -500, 160));
 		const AKRBuildable* const Splitter = Build();
-		EXPECT_TRUE(IsNear(Splitter->GetActorLocation(), Site + FVector(500, 0, Height)));
+		EXPECT_TRUE(IsNear(Splitter->GetActorLocation(), Site + Place));
 		EXPECT_TRUE(GetInput(Splitter)->IsConnected() && GetOutput(Splitter)->IsConnected());
 	}
 }

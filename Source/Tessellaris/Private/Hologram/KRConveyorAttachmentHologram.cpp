@@ -68,13 +68,12 @@ namespace AttachmentRules
 		return Building ? Building->IsA<AKRBuildableConveyorBase>() : FindConveyorAt( end ) != nullptr;
 	}
 
-	/** Returns the belt whose middle runs nearest to the location, within half a metre, or null. Right at its end, it must lead to another conveyor. */
-	static AKRBuildableConveyorBelt* FindBeltThrough( const UWorld* world, const FVector& location )
+	/** Returns the belt whose middle runs nearest to the location, within the distance, or null. Right at its end, it must lead to another conveyor. */
+	static AKRBuildableConveyorBelt* FindBeltThrough( const UWorld* world, const FVector& location, float maxDistance )
 	{
-		constexpr float MaxDistance = 50.f;
-		KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> Nearest{ nullptr, FMath::Square( MaxDistance ) };
+		KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> Nearest{ nullptr, FMath::Square( maxDistance ) };
 		for( UKRFactoryConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>(
-				 KRConnectionSearch::FindOverlaps( world, location, MaxDistance ), true ) )
+				 KRConnectionSearch::FindOverlaps( world, location, maxDistance ), true ) )
 		{
 			if( const AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( End->GetOwner() ) )
 			{
@@ -165,11 +164,13 @@ void AKRConveyorAttachmentHologram::PreHologramPlacement( const FHitResult& hitR
 
 void AKRConveyorAttachmentHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
-	// An attachment that hovers inside a belt looks joined to it, so it snaps to that.
-	const bool MaySnap = !mSnappedConveyor && !mSnappedConnection && !mUpgradedConveyorAttachment && !IsHologramLocked();
-	if( AKRBuildableConveyorBelt* const Belt = MaySnap ? AttachmentRules::FindBeltThrough( GetWorld(), GetActorLocation() ) : nullptr )
+	// An attachment that stands inside a belt looks joined to it, so it snaps to that. If it has snapped to a free end, its port must stay there.
+	const bool MaySnap = !mSnappedConveyor && !mUpgradedConveyorAttachment && !IsHologramLocked();
+	const float MaxDistance = mSnappedConnection ? AttachmentRules::MaxSnappedPortGap : 50.f;
+	AKRBuildableConveyorBelt* const Belt = MaySnap ? AttachmentRules::FindBeltThrough( GetWorld(), GetActorLocation(), MaxDistance ) : nullptr;
+	if( Belt && TrySnapToBelt( *Belt, GetActorLocation() ) )
 	{
-		TrySnapToBelt( *Belt, GetActorLocation() );
+		ClearSnappedConnection();
 	}
 	Super::PostHologramPlacement( hitResult );
 }
