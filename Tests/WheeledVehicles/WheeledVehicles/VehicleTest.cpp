@@ -26,6 +26,7 @@
 #include "Representation/KRActorRepresentationManager.h"
 #include "SerializeForSave.h"
 #include "SetValue.h"
+#include "Tracks.h"
 #include "TruckPaths.h"
 #include "Views.h"
 #include "WheeledVehicles/KRPassengerSeat.h"
@@ -327,6 +328,19 @@ TEST_F(Vehicles, TheServerDropsBrokenPosesAndBrakesForADriverWhoVanishes)
 	Server->Join(TEXT("?Name=Bob"));
 	Advance(3.0);
 	EXPECT_LT(Truck->GetVelocityVector().Size(), 10.0);
+}
+
+TEST_F(Vehicles, AParkedTruckComesDownWhenTheTrackUnderItIsTakenAway)
+{
+	OpenWithLocalPlayer();
+	AKRBuildableRailroadTrack* const Track = LayTrack(*Server, FVector(-6000, -1500, 300), FVector(-6000, 1500, 300));
+	const AKRWheeledVehicle* const Truck = Park(FVector(-6000, 0, 370), 0);
+	Advance(4.0);
+	EXPECT_FALSE(Truck->GetMesh()->RigidBodyIsAwake());
+	EXPECT_NEAR(Truck->GetActorLocation().Z, 361.0, 5.0);
+	Track->Destroy();
+	Advance(3.0);
+	EXPECT_NEAR(Truck->GetActorLocation().Z, 0.0, 5.0);
 }
 
 TEST_F(Vehicles, AParkedTruckSleepsOnASlopeAndIsSimulatedFarFromPlayers)

@@ -344,6 +344,11 @@ void UChaosWheeledVehicleMovementComponent::ProcessSleeping(const FControlInputs
 			SetSleeping(true);
 		}
 	}
+	else if (VehicleSimulationPT->WheelState.TraceResult.ContainsByPredicate([](const FHitResult& Hit) { return Hit.bBlockingHit && !Hit.GetComponent(); }))
+	{
+		// What a wheel stood on is gone. The physics notices that only if the body could collide with it, too.
+		SetSleeping(false);
+	}
 }
 
 void UChaosWheeledVehicleMovementComponent::SetSleeping(bool bEnableSleep)
