@@ -36,7 +36,7 @@ void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<
 void AKRBuildableRailroadTrack::GetDismantleDisqualifiers_Implementation(
 	TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const
 {
-	// Clients ask here too, and only the server lists the vehicles of a track.
+	// Clients ask here too, and their list lacks the vehicles that have stood on the track since they came into view.
 	const auto IsLeftBehind = [ this, &allSelectedActors ]( AKRRailroadVehicle* vehicle )
 	{ return vehicle->GetTrackPosition().Track == this && IsStandingVehicle( vehicle ) && !allSelectedActors.Contains( vehicle ); };
 	if( UKRActorIndex::Find<AKRRailroadVehicle>( GetWorld() ).ContainsByPredicate( IsLeftBehind ) )
