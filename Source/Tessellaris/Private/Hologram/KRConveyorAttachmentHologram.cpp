@@ -164,9 +164,11 @@ void AKRConveyorAttachmentHologram::PreHologramPlacement( const FHitResult& hitR
 
 void AKRConveyorAttachmentHologram::PostHologramPlacement( const FHitResult& hitResult )
 {
-	// An attachment that stands inside a belt looks joined to it, so it snaps to that. If it has snapped to a free end, its port must stay there.
+	// An attachment that stands inside a belt looks joined to it, so it snaps to that belt.
+	// If it has already snapped to the free end of another one, it may hardly move, or its port would leave that end.
+	constexpr float MaxHoverGap = 50.f;
 	const bool MaySnap = !mSnappedConveyor && !mUpgradedConveyorAttachment && !IsHologramLocked();
-	const float MaxDistance = mSnappedConnection ? AttachmentRules::MaxSnappedPortGap : 50.f;
+	const float MaxDistance = mSnappedConnection ? AttachmentRules::MaxSnappedPortGap : MaxHoverGap;
 	AKRBuildableConveyorBelt* const Belt = MaySnap ? AttachmentRules::FindBeltThrough( GetWorld(), GetActorLocation(), MaxDistance ) : nullptr;
 	if( Belt && TrySnapToBelt( *Belt, GetActorLocation() ) )
 	{
