@@ -383,6 +383,7 @@ TEST_F(Attachments, LiftsHaveTheirPortsGapsInstancesAndRefund)
 		{ { -500.f, false, Hole() }, 1, 0, 3, TEXT("Bellow -500, Shaft -250, HalfShaft -350, Foot -500, ") },
 		{ { 550.f, false, nullptr, Hole() }, 0, 1, 3, TEXT("Bellow 0, Foot 0, Shaft 150, Shaft 350, HalfShaft 550, ") },
 		{ { -450.f, true, nullptr, Hole() }, -1, 0, 2, TEXT("Bellow 0, Head 0, Shaft -250, Shaft -450, ") },
+		{ { -550.f, true, nullptr, Hole() }, -1, 0, 3, TEXT("Bellow 0, Head 0, Shaft -250, Shaft -450, HalfShaft -550, ") },
 		{ { 500.f, false, Hole(), Hole() }, -1, 1, 3, TEXT("Shaft 50, Shaft 250, ") },
 		{ { -600.f, true, Hole(), Hole() }, -1, 1, 3, TEXT("Shaft -250, Shaft -450, HalfShaft -550, ") },
 	};

@@ -34,16 +34,18 @@ namespace
 		{
 			const float Height = Column.SegmentHeight;
 			const float Z = index * ( RunsDown ? -Height : Height );
+			const bool IsLastHalf = index == Num - 1 && EndsWithHalf;
 			if( !Column.BottomHole )
 			{
-				return Z - 50.f;
+				// A half segment at the lower end hangs at the one above it. Further down, it would stick out below the floor and hide the hole from aims.
+				return Z - 50.f + ( RunsDown && IsLastHalf ? Height / 2.f : 0.f );
 			}
 			const float ToFace = GetLiftHoleThickness( Column.BottomHole ) / 2.f;
 			if( !RunsDown )
 			{
 				return Z + ToFace;
 			}
-			const bool IsHalfStep = IsHalfBeforeOpenEnd( index ) || IsFlipped || ( index == Num - 1 && EndsWithHalf );
+			const bool IsHalfStep = IsHalfBeforeOpenEnd( index ) || IsFlipped || IsLastHalf;
 			return Z - ( IsHalfStep ? Height / 2.f : Height ) - ToFace;
 		}
 
