@@ -402,7 +402,7 @@ TEST_F(MachineHolograms, ASplitterNeverStandsUnjoinedInABelt)
 		SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, Height), { 1000 });
 	}
 
-	// One splitter is aimed at the ground under the lower belt, one at the first, and one at the ground close to the free end of a belt at its side.
+	// The first splitter is aimed at the ground under the lower belt, the second at the first, and the third at the ground near the free end of another belt.
 	SpawnBelt(Server, LoadContentClass(SlowBelt), Site + FVector(800, 100, 100), MakeStraightSpline(FVector(0, 500, 0)));
 	for (const auto& [Aim, Place] : { TPair<FVector, FVector>(FVector(500, -20, 0), FVector(500, 0, 100)), { FVector(500, -100, 140), FVector(500, 0, 300) },
 			 { FVector(800, 20, 0), FVector(800, 0, 100) } })

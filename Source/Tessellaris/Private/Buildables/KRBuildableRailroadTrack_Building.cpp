@@ -36,7 +36,7 @@ void AKRBuildableRailroadTrack::GetDismantleDependencies_Implementation( TArray<
 void AKRBuildableRailroadTrack::GetDismantleDisqualifiers_Implementation(
 	TArray<TSubclassOf<UKRConstructDisqualifier>>& out_dismantleDisqualifiers, const TArray<AActor*>& allSelectedActors ) const
 {
-	// Clients ask here too, and their list lacks the vehicles that have stood on the track since they came into view.
+	// Clients ask here too. Their list of a track's vehicles lacks those that already stood there when they came into view, so this looks at all vehicles.
 	const auto IsLeftBehind = [ this, &allSelectedActors ]( AKRRailroadVehicle* vehicle )
 	{ return vehicle->GetTrackPosition().Track == this && IsStandingVehicle( vehicle ) && !allSelectedActors.Contains( vehicle ); };
 	if( UKRActorIndex::Find<AKRRailroadVehicle>( GetWorld() ).ContainsByPredicate( IsLeftBehind ) )

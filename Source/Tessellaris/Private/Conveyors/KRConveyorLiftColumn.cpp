@@ -33,20 +33,15 @@ namespace
 		float GetZ( int32 index ) const
 		{
 			const float Height = Column.SegmentHeight;
-			const float Z = index * ( RunsDown ? -Height : Height );
-			const bool IsLastHalf = index == Num - 1 && EndsWithHalf;
-			if( !Column.BottomHole )
-			{
-				// A half segment at the lower end hangs at the one above it. Further down, it would stick out below the floor and hide the hole from aims.
-				return Z - 50.f + ( RunsDown && IsLastHalf ? Height / 2.f : 0.f );
-			}
 			const float ToFace = GetLiftHoleThickness( Column.BottomHole ) / 2.f;
 			if( !RunsDown )
 			{
-				return Z + ToFace;
+				return index * Height + ( Column.BottomHole ? ToFace : -50.f );
 			}
-			const bool IsHalfStep = IsHalfBeforeOpenEnd( index ) || IsFlipped || IsLastHalf;
-			return Z - ( IsHalfStep ? Height / 2.f : Height ) - ToFace;
+			// Each segment hangs at the one above it. A half one that lay lower would stick out below the floor and hide the hole from aims.
+			const float SegmentTop = ( Column.BottomHole ? -ToFace : Height - 50.f ) - index * Height;
+			const bool IsHalfStep = ( index == Num - 1 && EndsWithHalf ) || IsHalfBeforeOpenEnd( index ) || ( IsFlipped && Column.BottomHole );
+			return SegmentTop - ( IsHalfStep ? Height / 2.f : Height );
 		}
 
 		const FConveyorLiftColumn& Column;

@@ -68,7 +68,7 @@ namespace AttachmentRules
 		return Building ? Building->IsA<AKRBuildableConveyorBase>() : FindConveyorAt( end ) != nullptr;
 	}
 
-	/** Returns the belt whose middle runs nearest to the location, within the distance, or null. Right at its end, it must lead to another conveyor. */
+	/** Returns the belt whose middle runs nearest to the location, within the distance, or null. If the belt ends right there, it only counts if it leads to another conveyor. */
 	static AKRBuildableConveyorBelt* FindBeltThrough( const UWorld* world, const FVector& location, float maxDistance )
 	{
 		KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> Nearest{ nullptr, FMath::Square( maxDistance ) };
