@@ -1,4 +1,5 @@
 #include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSettings.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableTradingPost.h"
@@ -416,6 +417,10 @@ namespace
 		// A hot key puts the gun away if its recipe is active already.
 		if (const TSubclassOf<UKRRecipe>* const Building = Buildings.FindByPredicate(IsTheBuilding))
 		{
+			if (*Building == UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get())
+			{
+				return TEXT("The name is missing: 'choose blueprint NAME'. While the build gun is out, 'offers' lists all blueprints.");
+			}
 			PressHotKey(Pilot,
 				[&Pilot, Recipe = *Building]
 				{

@@ -45,6 +45,15 @@ namespace
 		return Text.IsEmpty() ? FObstacle(TEXT("No command has this word.")) : Report(Pilot, Text);
 	}
 
+	/** Reports the view, and the game's own text about the use key: at the tail of a cart, it may open a workbench instead of seating the player. */
+	FObstacle ReportTarget(FPilot& Pilot, const FArguments&)
+	{
+		AKRCharacterPlayer& Character = Pilot.GetCharacter();
+		const bool bCanUse = !Character.IsBuildGunEquipped() && Character.GetBestUsableActor();
+		const FString Use = bCanUse ? Character.GetCachedLookAtDescription().ToString() : FString();
+		return Report(Pilot, DescribeView(Character) + (Use.IsEmpty() ? FString() : TEXT(" ") + Use + TEXT(".")));
+	}
+
 	FObstacle ReportDebugDisplay(FPilot& Pilot, const FArguments& Arguments)
 	{
 		AKRHUD* const Display = Pilot.GetController().GetHUD<AKRHUD>();
@@ -86,8 +95,7 @@ namespace
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeObjective(&Pilot.GetWorld())); } },
 			{ TEXT("inventory"), TEXT("reports what the player carries"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeBelongings(Pilot.GetCharacter())); } },
-			{ TEXT("target"), TEXT("reports where he stands and what he looks at"),
-				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeView(Pilot.GetCharacter())); } },
+			{ TEXT("target"), TEXT("reports where he stands, what he looks at and how he can use it"), &ReportTarget },
 			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused, or why something cannot be dismantled"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },
 			{ TEXT("debug CATEGORY"), TEXT("reports a debug display, such as Factory or Circuits, as the player's HUD would draw it"), &ReportDebugDisplay },

@@ -1,5 +1,8 @@
 #include "Offers.h"
 
+#include "Blueprints/KRBlueprintDescriptor.h"
+#include "Blueprints/KRBlueprintSettings.h"
+#include "Blueprints/KRBlueprintSubsystem.h"
 #include "Buildables/KRBuildableHubTerminal.h"
 #include "Buildables/KRBuildableManufacturer.h"
 #include "Buildables/KRBuildableResearchStation.h"
@@ -102,6 +105,24 @@ namespace
 		return Purpose.IsEmpty() ? FString() : TEXT(". ") + Purpose;
 	}
 
+	/** Lists the blueprints that the players can build. */
+	TArray<FString> DescribeBlueprints(UWorld& World)
+	{
+		TArray<UKRBlueprintDescriptor*> Blueprints;
+		AKRBlueprintSubsystem::GetBlueprintDescriptors(Blueprints, &World);
+		TArray<FString> Offers;
+		for (const UKRBlueprintDescriptor* const Blueprint : Blueprints)
+		{
+			if (Blueprint->GetRecipeRequirementsAreMet())
+			{
+				TArray<FItemAmount> Price;
+				Blueprint->GetBlueprintCost(Price);
+				Offers.Add(DescribeOffer(TEXT("Blueprint ") + Blueprint->GetItemNameFromInstanceAsString(), Price));
+			}
+		}
+		return Offers;
+	}
+
 	FString DescribeBuildMenu(const AKRBuildGun& Gun)
 	{
 		TArray<TSubclassOf<UKRRecipe>> Buildings;
@@ -110,6 +131,11 @@ namespace
 		TArray<FString> Offers;
 		for (const TSubclassOf<UKRRecipe> Building : Buildings)
 		{
+			if (Building == UKRBlueprintSettings::Get()->mBlueprintRecipeClass.Get()) // It stands for all blueprints.
+			{
+				Offers.Append(DescribeBlueprints(*Gun.GetWorld()));
+				continue;
+			}
 			Offers.Add(DescribeOffer(UKRRecipe::GetRecipeName(Building).ToString(), UKRRecipe::GetIngredients(Building)) + DescribePurpose(Building));
 		}
 		for (const TSubclassOf<UKRCustomizationRecipe> Paint : Paints)

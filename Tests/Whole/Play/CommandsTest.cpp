@@ -187,7 +187,7 @@ TEST_F(Commands, AToolIsInThePlayersHandsOnceHeHasEquippedItOverABadLine)
 TEST_F(Commands, APlayerLearnsWhatHeLooksAtAndWhyHisHologramIsRefused)
 {
 	ASSERT_TRUE(Play({ TEXT("walk to -1730 1000"), TEXT("look at Tin Ore"), TEXT("target") }));
-	EXPECT_THAT(LastPrinted(), HasSubstr("looks at Tin Ore"));
+	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("looks at Tin Ore, at .+\\. Press E to pick up 25 Tin Ore\\."));
 
 	ASSERT_TRUE(Play({ TEXT("choose Smelter"), TEXT("look at 0 0 0"), TEXT("scroll 9"), TEXT("wait 0.1"), TEXT("why") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Smelter at 0 0 0, turned by 90 degrees, costs 20 Clay. It is refused: "));
@@ -745,6 +745,10 @@ TEST_F(Commands, APlayerDraftsSavesLoadsAndPlacesABlueprint)
 	const TArray<FString> Expected = { TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate."),
 		TEXT("Ada: Buildings in the designer: 0. They cost nothing."), TEXT("Ada: Buildings in the designer: 2. They cost 20 Clay, 2 Tin Plate.") };
 	EXPECT_EQ(Transcript.FilterByPredicate([](const FString& Line) { return Line.Contains(TEXT("They cost")); }), Expected);
+	ASSERT_TRUE(Play({ TEXT("press B"), TEXT("wait 0.5"), TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("\nBlueprint Kiln: 20 Clay, 2 Tin Plate\n"));
+	EXPECT_FALSE(Play({ TEXT("choose Blueprint") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The name is missing: 'choose blueprint NAME'."));
 
 	ASSERT_TRUE(Play({ TEXT("describe blueprint Kiln: One smelter, and where it stands."), TEXT("sort blueprint Ovens Kiln"), TEXT("wait 3") }));
 	ASSERT_TRUE(Play({ TEXT("walk to -350 4000"), TEXT("look at -140 4000 80"), TEXT("open"), TEXT("save blueprint Attic"), TEXT("wait 1"),
