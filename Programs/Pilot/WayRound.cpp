@@ -44,7 +44,7 @@ namespace
 		bool Step(FReachedPlace& Place, const FVector& Way) const
 		{
 			constexpr double EffortOfJump = 500.0;
-			const bool bWalks = StepOnto(Place, Way, Movement.MaxStepHeight);
+			const bool bWalks = Walk(Place, Way);
 			Place.Effort += Way.Size2D() + (bWalks ? 0.0 : EffortOfJump);
 			return bWalks || StepOnto(Place, Way, JumpHeight);
 		}
@@ -57,7 +57,7 @@ namespace
 			while (FVector::Dist2D(From.Body, To) > NearEnough)
 			{
 				const FVector Way(To.X - From.Body.X, To.Y - From.Body.Y, 0.0);
-				if (!StepOnto(From, Way.GetClampedToMaxSize(StepLength), Movement.MaxStepHeight) || FMath::Abs(From.Body.Z - Level) > NearEnough)
+				if (!Walk(From, Way.GetClampedToMaxSize(StepLength)) || FMath::Abs(From.Body.Z - Level) > NearEnough)
 				{
 					return false;
 				}
@@ -71,13 +71,20 @@ namespace
 		/** Only a jump that could go higher lasts long enough for him to get over the edge. */
 		static constexpr double HeightToSpare = 8.0;
 
+		/** A level step comes first, because a step up does not lead under the edge of a low ceiling. */
+		bool Walk(FReachedPlace& Place, const FVector& Way) const { return StepOnto(Place, Way, 0.0) || StepOnto(Place, Way, Movement.MaxStepHeight); }
+
 		bool StepOnto(FReachedPlace& Place, const FVector& Way, double Rise) const
 		{
 			constexpr double DeepestDrop = 700.0; // Deeper falls hurt him.
-			const FVector Above = Place.Body + FVector(0.0, 0.0, Rise);
-			const FVector Below = Place.Body - FVector(0.0, 0.0, DeepestDrop);
 			FHitResult Hit;
-			if (Sweep(Hit, Place.Body, Above) || Sweep(Hit, Above, Above + Way) || !Sweep(Hit, Above + Way, Below + Way) || !Movement.IsWalkable(Hit))
+			FVector Above = Place.Body + FVector(0.0, 0.0, Rise);
+			if (Sweep(Hit, Place.Body, Above)) // Under a low ceiling, he gets as high as that.
+			{
+				Above = Place.Body + FVector(0.0, 0.0, FMath::Max(0.0, Hit.Location.Z - Place.Body.Z - Slack));
+			}
+			const FVector Below = Place.Body - FVector(0.0, 0.0, DeepestDrop);
+			if (Sweep(Hit, Above, Above + Way) || !Sweep(Hit, Above + Way, Below + Way) || !Movement.IsWalkable(Hit))
 			{
 				return false;
 			}

@@ -54,3 +54,20 @@ TEST_F(WayRound, APlayerPicksUpWhatLiesBehindAMast)
 		}
 	}
 }
+
+TEST_F(WayRound, APlayerFindsTheWayRoundAMachineUnderALowCeiling)
+{
+	Server = &Open(TEXT("?startloc=Meadow"));
+	Join(TEXT("Ada"));
+	ASSERT_TRUE(Play({ TEXT("wait 1") }));
+	FVector Place(3000, 9000, 0);
+	for (const double Beyond : { 0.0, 500.0 }) // The ceiling begins before or behind the machine.
+	{
+		Place.Y += 1500;
+		SpawnBuilding(*Server, TEXT("Architecture/Build_Slab"), Place + FVector(Beyond, 0, 270)); // That leaves 2.2 m below it.
+		SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), Place);
+		(*Server)->GetFirstPlayerController()->GetPawn()->TeleportTo(Place + FVector(-300, 0, 100), FRotator::ZeroRotator);
+		const FString Goal = FString::Printf(TEXT("3300 %.0f"), Place.Y);
+		EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to ") + Goal, TEXT("wait until near ") + Goal })) << Beyond;
+	}
+}
