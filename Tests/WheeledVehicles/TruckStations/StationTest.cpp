@@ -149,6 +149,18 @@ TEST_F(TruckStations, ARoadOverOrUnderAStationDoesNotStopThere)
 	EXPECT_EQ(FindStationAtHeight(0), &Station);
 }
 
+TEST_F(TruckStations, ARoadUnderAStationDoesNotStopThereEvenWhereTheFloorEndsWithTheDockArea)
+{
+	OpenYard();
+	const FVector Deck(0, 0, 450);
+	BuildLightweight(*Server, TEXT("Slab"), Moor + Deck - FVector(0, 0, 50));
+	Build(Moor + Deck);
+	for (const double Distance : { -405.0, 0.0, 405.0 }) // A recording has its point where the truck comes into the area.
+	{
+		EXPECT_EQ(PointsOf(*LayPath(*Server, { { Moor + FVector(Distance, 0, 0) } }))[0]->FindDockingStation(), nullptr) << Distance;
+	}
+}
+
 TEST_F(TruckStations, AHandDrivenTruckIsServedByOneStationAtATime)
 {
 	AKRCharacterPlayer* const Player = CastChecked<AKRCharacterPlayer>(OpenYard().Join(TEXT("?Name=Ada"))->GetPawn());

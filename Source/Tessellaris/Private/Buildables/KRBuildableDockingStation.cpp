@@ -276,14 +276,17 @@ bool AKRBuildableDockingStation::IsOnSameFloor( const FVector& place ) const
 {
 	constexpr double WheelHeight = 50.0;
 	constexpr double TruckHeight = 175.0;
+	constexpr double EdgeWidth = 50.0;
 	if( !mDockArea )
 	{
 		return false;
 	}
-	// On a ramp, the place of a docking point may be inside the ramp. So the truck counts with its whole height, and often reaches the area.
 	const FBox Area = mDockArea->Bounds.GetBox();
-	const FVector InTruck( place.X, place.Y, FMath::Clamp( Area.GetCenter().Z, place.Z + WheelHeight, place.Z + TruckHeight ) );
-	const FVector InArea( place.X, place.Y, FMath::Clamp( InTruck.Z, Area.Min.Z, Area.Max.Z ) );
+	// A recording gets its point as soon as the truck touches the area, and a floor may end there, too.
+	const FVector Inside = place + ( Area.GetCenter() - place ).GetSafeNormal2D() * EdgeWidth;
+	// On a ramp, the place of a docking point may be inside the ramp. So the truck counts with its whole height, and often reaches the area.
+	const FVector InTruck( Inside.X, Inside.Y, FMath::Clamp( Area.GetCenter().Z, place.Z + WheelHeight, place.Z + TruckHeight ) );
+	const FVector InArea( Inside.X, Inside.Y, FMath::Clamp( InTruck.Z, Area.Min.Z, Area.Max.Z ) );
 	FHitResult Floor;
 	const bool IsBlocked = GetWorld()->LineTraceSingleByObjectType(
 		Floor, InTruck, InArea, ECC_WorldStatic, FCollisionQueryParams( SCENE_QUERY_STAT( FindFloorAtDock ), false, this ) );
