@@ -208,6 +208,10 @@ void AKRGameMode::InitGameState()
 	if( FWorldContext* const Context = GEngine->GetWorldContextFromWorld( GetWorld() ) )
 	{
 		Context->LastURL.RemoveOption( *LoadGameOption ); // A relative travel would inherit it, and return to this save.
+		if( mShouldLoadSave )
+		{
+			Context->LastURL.RemoveOption( *SessionNameOption ); // It goes with the save, and the next session must not get its name.
+		}
 	}
 	if( State )
 	{

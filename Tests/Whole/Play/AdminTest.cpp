@@ -79,6 +79,11 @@ TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 	ASSERT_TRUE(Play({ TEXT("delete save Harbor"), TEXT("list saves") }));
 	EXPECT_THAT(LastPrinted(), testing::Not(HasSubstr("Harbor,")));
 	EXPECT_THAT(LastPrinted(), HasSubstr("_left,")) << "The server saves the world that it leaves.";
+
+	const FString Loaded = (*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSessionName();
+	Server->Exec(TEXT("servertravel Start?startloc=Meadow"));
+	ASSERT_TRUE(AdvanceUntil([this] { return !(*Server)->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave(); }, 10.0));
+	EXPECT_NE((*Server)->GetAuthGameMode<AKRGameMode>()->GetSaveSessionName(), Loaded);
 }
 
 TEST_F(Administrator, SavesTheWorldAndReadsWhyItCouldNotBeSaved)
