@@ -202,7 +202,7 @@ TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
 	{
 		FServerProcess Server(With());
 		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
-		Server.Type("TriggerWorldSave Oldest\nTriggerWorldSave Middle\nTriggerWorldSave Newest");
+		Server.Type("TriggerWorldSave Oldest\nTriggerWorldSave Middle\nTriggerWorldSave Swollen\nTriggerWorldSave Newest");
 		ASSERT_TRUE(Server.WaitFor("Newest.sav")) << Server.GetOutput();
 		Server.Send(SIGKILL);
 		Server.Wait();
@@ -213,10 +213,13 @@ TEST_F(FSavesOfServers, ADamagedSaveIsNamedAndAnOlderOneIsTaken)
 		std::filesystem::resize_file(Path, bKeepsHeader ? std::filesystem::file_size(Path) - 20 : 6);
 	};
 	Cut("Newest", false);
+	std::filesystem::resize_file(GetSavePath("Swollen"), 1ull << 40);
+	std::ofstream(GetSavePath("Swollen") + ".new"); // An interrupted write has left it.
 	Cut("Middle", true);
 	{
 		FServerProcess Server(With());
-		for (const char* Line : { "Newest.sav cannot be read", "The save 'Middle' cannot be loaded", "Going on with the save 'Oldest'", Ready })
+		for (const char* Line :
+			{ "Newest.sav cannot be read", "Swollen.sav is too large", "The save 'Middle' cannot be loaded", "Going on with the save 'Oldest'", Ready })
 		{
 			EXPECT_TRUE(Server.WaitFor(Line)) << Line << " is missing in\n" << Server.GetOutput();
 		}

@@ -21,7 +21,13 @@
 const FString FKRSavePlatform::REL_COMMON_USER( TEXT( "common/" ) );
 const FString FKRSavePlatform::REL_COMMON_SERVER( TEXT( "server/" ) );
 
-bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data ) { return FFileHelper::LoadFileToArray( out_data, *fileName ); }
+bool FKRSavePlatform::ReadSaveGame( const FString& fileName, TArray64<uint8>& out_data )
+{
+	constexpr int64 MaxSize = 1024 * 1024 * 1024; // No world comes near it. A damaged file may have any size, and reading it would take all memory.
+	const int64 Size = IFileManager::Get().FileSize( *fileName );
+	UE_CLOG( Size > MaxSize, LogSave, Error, TEXT( "%s is too large for a save: %lld bytes" ), *fileName, Size );
+	return Size <= MaxSize && FFileHelper::LoadFileToArray( out_data, *fileName );
+}
 
 bool FKRSavePlatform::DeleteSaveGame( const FString& fileName ) { return IFileManager::Get().Delete( *fileName, true, false, true ); }
 

@@ -100,7 +100,7 @@ namespace
 	bool MatchesItsChecksum( const FString& fileName )
 	{
 		TArray64<uint8> File;
-		if( !FFileHelper::LoadFileToArray( File, *fileName, FILEREAD_Silent ) )
+		if( !FKRSavePlatform::ReadSaveGame( fileName, File ) )
 		{
 			return false;
 		}
