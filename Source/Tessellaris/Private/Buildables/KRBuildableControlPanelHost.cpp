@@ -10,17 +10,9 @@
 void AKRBuildableControlPanelHost::BeginPlay()
 {
 	Super::BeginPlay();
-	if( !HasAuthority() )
+	if( HasAuthority() )
 	{
-		return;
-	}
-	static const FName DownstreamName( TEXT( "DownstreamConnection" ) );
-	for( UKRCircuitConnectionComponent* Connection : mConnections )
-	{
-		if( Connection->GetFName() == DownstreamName )
-		{
-			mDownstreamConnection = Connection;
-		}
+		mDownstreamConnection = FindObjectFast<UKRCircuitConnectionComponent>( this, TEXT( "DownstreamConnection" ) );
 	}
 }
 

@@ -17,12 +17,9 @@ void AKRBuildableFloodlight::GetLifetimeReplicatedProps( TArray<FLifetimePropert
 
 void AKRBuildableFloodlight::BeginPlay()
 {
-	for( USceneComponent* Component : TInlineComponentArray<USceneComponent*>( this ) )
+	if( USceneComponent* const Fixture = FindObjectFast<USceneComponent>( this, FIXTURE_COMPONENT_NAME ) )
 	{
-		if( Component->GetFName() == FIXTURE_COMPONENT_NAME )
-		{
-			Component->SetRelativeRotation( FRotator( mFixtureAngle, 0.0, 0.0 ) );
-		}
+		Fixture->SetRelativeRotation( FRotator( mFixtureAngle, 0.0, 0.0 ) );
 	}
 	Super::BeginPlay();
 }

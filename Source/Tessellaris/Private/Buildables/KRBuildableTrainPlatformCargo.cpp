@@ -61,13 +61,7 @@ void AKRBuildableTrainPlatformCargo::BeginPlay()
 	mInventory->mFormFilter.BindUObject( this, &AKRBuildableTrainPlatformCargo::FilterResourceForms );
 	mInventory->SetReplicationRelevancyOwner( this );
 
-	for( UStaticMeshComponent* const Mesh : TInlineComponentArray<UStaticMeshComponent*>( this ) )
-	{
-		if( Mesh->GetFName() == mCargoMeshComponentName )
-		{
-			mCargoMeshComponent = Mesh;
-		}
-	}
+	mCargoMeshComponent = FindObjectFast<UStaticMeshComponent>( this, mCargoMeshComponentName );
 	SetPlatformCargoContainerVisible( false );
 	if( HasAuthority() )
 	{

@@ -31,13 +31,7 @@ void AKRFloodlightHologram::BeginPlay()
 		mFixtureAngle = Defaults->GetFixtureAngle();
 	}
 
-	for( USceneComponent* const Component : TInlineComponentArray<USceneComponent*>( this ) )
-	{
-		if( Component->GetFName() == AKRBuildableFloodlight::FIXTURE_COMPONENT_NAME )
-		{
-			mLightFixtureComponent = Component;
-		}
-	}
+	mLightFixtureComponent = FindObjectFast<USceneComponent>( this, AKRBuildableFloodlight::FIXTURE_COMPONENT_NAME );
 	OnRep_FixtureAngle();
 }
 

@@ -250,20 +250,15 @@ void AKRPassthroughPipeBaseHologram::RebuildMeshesAndUpdateClearance()
 {
 	Super::RebuildMeshesAndUpdateClearance();
 
-	static const FName TopName( TEXT( "Connection0" ) );
-	static const FName BottomName( TEXT( "Connection1" ) );
 	const FVector& CapOffset = mDefaultPassthrough->mEndCapTranslation;
 	const FRotator& CapRotation = mDefaultPassthrough->mEndCapRotation;
-	for( UKRPipeConnectionComponentBase* const Connector : TInlineComponentArray<UKRPipeConnectionComponentBase*>( this ) )
+	if( UKRPipeConnectionComponentBase* const Top = FindObjectFast<UKRPipeConnectionComponentBase>( this, TEXT( "Connection0" ) ) )
 	{
-		if( Connector->GetFName() == TopName )
-		{
-			Connector->SetRelativeLocationAndRotation( mMeshComponents.Last()->GetRelativeLocation() - CapOffset, CapRotation );
-		}
-		else if( Connector->GetFName() == BottomName )
-		{
-			Connector->SetRelativeLocationAndRotation( mMeshComponents[ 0 ]->GetRelativeLocation() + CapOffset, ( -CapRotation.Vector() ).ToOrientationQuat() );
-		}
+		Top->SetRelativeLocationAndRotation( mMeshComponents.Last()->GetRelativeLocation() - CapOffset, CapRotation );
+	}
+	if( UKRPipeConnectionComponentBase* const Bottom = FindObjectFast<UKRPipeConnectionComponentBase>( this, TEXT( "Connection1" ) ) )
+	{
+		Bottom->SetRelativeLocationAndRotation( mMeshComponents[ 0 ]->GetRelativeLocation() + CapOffset, ( -CapRotation.Vector() ).ToOrientationQuat() );
 	}
 }
 

@@ -50,13 +50,7 @@ void AKRFreightWagon::BeginPlay()
 	{
 		mStorageInventory->SetDefaultSize( mInventorySize );
 	}
-	for( UStaticMeshComponent* const Mesh : TInlineComponentArray<UStaticMeshComponent*>( this ) )
-	{
-		if( Mesh->GetFName() == CargoMeshComponentName )
-		{
-			mCargoMeshComponent = Mesh;
-		}
-	}
+	mCargoMeshComponent = FindObjectFast<UStaticMeshComponent>( this, CargoMeshComponentName );
 	mFluidStackSize = GetDefault<UKRResourceSettings>()->GetStackSizeFromEnum( mFluidStackSizeDefault );
 
 	UpdateFreightCargoType( EFreightCargoType::FCT_NONE );

@@ -198,13 +198,10 @@ void AKRLocomotive::OnRep_HeadlightMode()
 		Light->SetIntensity( Params.Intensity );
 		Light->SetLightColor( Params.Color );
 	}
-	for( UStaticMeshComponent* const Mesh : TInlineComponentArray<UStaticMeshComponent*>( this ) )
+	if( UStaticMeshComponent* const Beam = FindObjectFast<UStaticMeshComponent>( this, TEXT( "SpotlightBeam" ) ) )
 	{
-		if( Mesh->GetFName() == TEXT( "SpotlightBeam" ) )
-		{
-			Mesh->SetHiddenInGame( !Params.ShowBeam, true );
-			Mesh->SetCustomPrimitiveDataVector3( 0, FVector( Params.Color.R, Params.Color.G, Params.Color.B ) );
-		}
+		Beam->SetHiddenInGame( !Params.ShowBeam, true );
+		Beam->SetCustomPrimitiveDataVector3( 0, FVector( Params.Color.R, Params.Color.G, Params.Color.B ) );
 	}
 }
 
