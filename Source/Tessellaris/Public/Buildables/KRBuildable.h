@@ -210,10 +210,13 @@ public:
 	FText GetDismantleDisplayName_Implementation( AKRCharacterPlayer* byCharacter ) const override { return mDisplayName; }
 	void GetDismantleDependencies_Implementation( TArray<AActor*>& out_dismantleDependencies ) const override;
 
-	/** Returns whether dismantling has begun. Such a building can no longer be used, and is not saved. */
+	/**
+	 * Returns whether the building has been dismantled. It stays in the world for two more seconds, but can no longer be used, and is not saved. Only the server
+	 * knows this. Code that also runs on clients asks FHologramHelpers::IsStanding.
+	 */
 	UFUNCTION( BlueprintPure, Category = "Buildable|Dismantle" )
 	bool GetIsDismantled() const { return mIsDismantled; }
-	/** Also returns true while a player's request to dismantle the building is under way. */
+	/** Like GetIsDismantled, but is already true while a player's request to dismantle the building is under way. Nothing should be joined to it any more. */
 	bool IsAboutToBeDismantled() const { return mIsDismantleRequested || mIsDismantled; }
 	/** The build gun sets this on the machine that sends the request, and on the server before the first building of the request falls. */
 	void SetIsDismantleRequested( bool isRequested ) { mIsDismantleRequested = isRequested; }
@@ -465,7 +468,7 @@ public:
 	/** Dissolves the dismantled building on this machine, and destroys it when that has ended. Without a template it is destroyed at once. */
 	void PlayDismantleEffects();
 	virtual void OnDismantleEffectFinished();
-	/** Returns whether the dismantle effect has started. Unlike GetIsDismantled, this is also true on a client. */
+	/** Returns whether this machine shows how the dismantled building dissolves. That is the only sign by which a client can tell. */
 	bool IsDissolving() const { return mIsDissolving; }
 
 	/** Return the classes of the legacy build effect and of the dismantle effect. Either may be unset. */

@@ -21,6 +21,7 @@ class TESSELLARIS_API IKRDismantleInterface
 	GENERATED_BODY()
 
 public:
+	/** Returns whether the rules allow that the actor is dismantled now. A track under a train stands, for example, but cannot be dismantled. */
 	UFUNCTION( BlueprintNativeEvent, BlueprintCallable, Category = "Dismantle" )
 	bool CanDismantle() const;
 
