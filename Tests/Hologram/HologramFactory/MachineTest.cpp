@@ -6,6 +6,7 @@
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableTradingPost.h"
 #include "Buildables/KRDismantleInterface.h"
+#include "Buildables/KRDismantleRefund.h"
 #include "Buildables/KRFactoryLegsComponent.h"
 #include "Components/BoxComponent.h"
 #include "Components/StaticMeshComponent.h"
@@ -264,7 +265,9 @@ TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThe
 			}
 		}
 		RunHologramFrame(*Held(), Hit, Ada.Gun->GetBuilderInventory());
+		const FVector Shown = Held()->GetActorLocation();
 		Splitters.Add(Build());
+		EXPECT_LT(FVector::Dist(Splitters.Last()->GetActorLocation(), Shown), 1.0) << Offset;
 	}
 	for (AKRBuildable* Splitter : Splitters)
 	{
@@ -337,6 +340,39 @@ TEST_F(MachineHolograms, AFasterBeltAlsoReplacesAShortOneThatASplitterAndALiftHi
 	EXPECT_TRUE(NetworksMatchConnections(Server));
 }
 
+TEST_F(MachineHolograms, WhoBuildsAFasterBeltPaysForThePiecesThatSplittersHide)
+{
+	constexpr const TCHAR* FastBeltRecipe = TEXT("Conveyors/Recipe_BeltSteel");
+	Unlock({ FastBeltRecipe });
+	AKRBuildable* Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1600 })[0];
+	Belt->SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
+	for (const double Offset : { 1560, 1330, 1100, 900, 700 }) // The first one does not cut the belt.
+	{
+		Ada.Restock();
+		Hold(SplitterRecipe);
+		AimAtPointOf(Belt, Site + FVector(Offset, 0, 100));
+		Belt = GetInput(Build())->GetConnectedBuildable();
+	}
+	Ada.Restock();
+
+	const auto CountPlates = [&]
+	{
+		TArray<AKRBuildable*> Belts(FindStanding<AKRBuildableConveyorBelt>(Server));
+		const TArray<FInventoryStack> Refund = KRDismantleRefund::GetRefundOfGroup(Belts, false);
+		EXPECT_EQ(Refund.Num(), 1);
+		return Ada.Count() + Refund[0].NumItems;
+	};
+	const int32 NumPlates = CountPlates();
+	Hold(FastBeltRecipe);
+	AimAtPointOf(Belt, Site + FVector(300, 0, 100));
+	const int32 ShownPrice = Held()->GetCost(true)[0].Amount;
+	Build(Belt);
+	const TArray<AKRBuildable*> FastBelts(FindStanding(Server, FastBelt));
+	EXPECT_EQ(FastBelts.Num(), 5);
+	EXPECT_EQ(KRDismantleRefund::GetRefundOfGroup(FastBelts, false)[0].NumItems, ShownPrice);
+	EXPECT_EQ(CountPlates(), NumPlates);
+}
+
 TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)
 {
 	const AKRBuildable* const Upstream = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 300 })[0];
@@ -355,13 +391,13 @@ TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAndTheLiftAtItsSides
 	UClass* const Clay = LoadContentClass(TEXT("Items/Desc_Clay"));
 	AKRBuildableStorage* const Sink = SpawnStorage(Server, Site + FVector(0, 2000, 0));
 	SpawnBeltRun(Server, FastBelt, Site + FVector(200, 0, 100), { 1000 }, GetOutput(SpawnStorage(Server, Site, Clay, 20)));
-	const auto Drop = [this]
+	const auto Drop = [this](double Offset)
 	{
 		Hold(SplitterRecipe);
-		AimAlong(FindStanding<AKRBuildableConveyorBelt>(Server).Last(), 500);
+		AimAlong(FindStanding<AKRBuildableConveyorBelt>(Server).Last(), Offset);
 		return Build();
 	};
-	AKRBuildable* const Old = Drop();
+	AKRBuildable* const Old = Drop(500);
 	const UKRFactoryConnectionComponent* const Side = GetOutput(Old, 1);
 	SpawnBelt(Server, LoadContentClass(FastBelt), Side->GetComponentLocation(), MakeStraightSpline(Side->GetForwardVector() * 500), GetOutput(Old, 1),
 		GetInput(Sink));
@@ -371,7 +407,7 @@ TEST_F(MachineHolograms, ASplitterThatIsPutBackServesTheBeltAndTheLiftAtItsSides
 	Ada.AimAtHeight(Held()->GetActorLocation(), 400);
 	const AKRBuildableConveyorLift* const Lift = Build<AKRBuildableConveyorLift>();
 	IKRDismantleInterface::Execute_Dismantle(Old);
-	Drop();
+	Drop(525); // A player can only aim by eye.
 	Advance(10);
 	EXPECT_GT(Sink->GetStorageInventory()->GetNumItems(Clay), 0);
 	EXPECT_GT(Lift->GetItems().Num(), 0);

@@ -107,8 +107,8 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgainButNoneOfAnot
 {
 	UKRPipeConnectionComponent* const Source = SpawnFluidSource(Server, PipeStart, Water);
 	LinkByPipe(Source, SpawnFluidSink(Server, PipeStart + FVector(1000, 0, 0)));
-	const auto Drop = [&] { return BuildOn(NeighbourAt(Source), PipeStart + FVector(400, 0, 0), JunctionRecipe); };
-	AKRBuildable* const Old = Drop();
+	const auto Drop = [&](double Error) { return BuildOn(NeighbourAt(Source), PipeStart + FVector(400 + Error, 0, 0), JunctionRecipe); };
+	AKRBuildable* const Old = Drop(0);
 	UKRPipeConnectionComponent* const Port = PipePort(Old, 2);
 	const FVector Start = Port->GetComponentLocation() + Port->GetForwardVector() * 0.001; // The gun also places the end of a pipeline only nearly exactly.
 	const AKRBuildablePipeline* const Side = SpawnPipe(Server, Start, Start + Port->GetForwardVector() * 500, Port);
@@ -117,16 +117,52 @@ TEST_F(Attachments, AJunctionThatIsPutBackJoinsTheSidePipelineAgainButNoneOfAnot
 	const FVector Well = Opposite + PipePort(Old, 3)->GetForwardVector() * 500;
 	const AKRBuildablePipeline* const Gas = SpawnPipe(Server, Well, Opposite, SpawnFluidSource(Server, Well, LoadContentClass(TEXT("Items/Desc_MarshGas"))));
 	Advance(2, 0.1f);
-	AKRBuildable* const New = Drop();
+	AKRBuildable* const New = Drop(25); // A player can only aim by eye.
+	EXPECT_TRUE(IsNear(New->GetActorLocation(), Old->GetActorLocation()));
 	EXPECT_EQ(NeighbourAt(Side->GetConnection0()), New);
 	EXPECT_FALSE(Gas->GetConnection1()->IsConnected());
 
 	// A pump may stand between the junction and the side pipeline.
 	AKRBuildable* const Pump = BuildOn(NeighbourAt(PipePort(New, 2)), Start + Port->GetForwardVector() * 20, PumpRecipe);
 	IKRDismantleInterface::Execute_Dismantle(New);
-	EXPECT_EQ(NeighbourAt(PipePort(Drop(), 2)), Pump);
+	EXPECT_EQ(NeighbourAt(PipePort(Drop(-25), 2)), Pump);
 	Advance(0.1);
 	EXPECT_TRUE(NetworksMatchConnections(Server));
+}
+
+TEST_F(Attachments, AJunctionThatIsPutBackByEyeMeetsBothEndsOfALongPipeline)
+{
+	const FVector Tangent(2000, 0, 0); // The gun, too, draws long segments with tangents that are shorter than they.
+	AKRBuildable* const Pipeline = SpawnBuilding<AKRBuildablePipeline>(Server, FastPipe, PipeStart, [&](AKRBuildablePipeline& New)
+		{ *New.GetMutableSplinePointData() = { FSplinePointData(FVector::ZeroVector, Tangent), FSplinePointData(Tangent * 2, Tangent) }; });
+	const FVector Place = PipeStart + FVector(400, 0, 0);
+	AKRBuildable* const Old = BuildOn(Pipeline, Place, JunctionRecipe);
+	UKRPipeConnectionComponent* const Port = PipePort(Old, 2);
+	SpawnPipe(Server, Port->GetComponentLocation(), Port->GetComponentLocation() + Port->GetForwardVector() * 500, Port);
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	AKRBuildable* const New = BuildOn(FindStanding<AKRBuildablePipeline>(Server).Last(), Place + FVector(25, 0, 0), JunctionRecipe);
+	for (const int32 Number : { 0, 1 })
+	{
+		const UKRPipeConnectionComponent* const Own = PipePort(New, Number);
+		EXPECT_LT(FVector::Dist(Own->GetComponentLocation(), Own->GetConnection()->GetComponentLocation()), 3.0);
+	}
+}
+
+TEST_F(Attachments, APipelineIsCutWhereTheNewJunctionStandsEvenIfItsClientSawAnEndThereThatIsGone)
+{
+	UKRPipeConnectionComponent* const Source = SpawnFluidSource(Server, PipeStart, Water);
+	LinkByPipe(Source, SpawnFluidSink(Server, PipeStart + FVector(1000, 0, 0)));
+	AKRBuildable* const Old = BuildOn(NeighbourAt(Source), PipeStart + FVector(400, 0, 0), JunctionRecipe);
+	Replicate();
+	IKRDismantleInterface::Execute_Dismantle(Old);
+	Advance(0.1);
+	Ada.Gun->Hold(JunctionRecipe);
+	AimAtPipe(Ada, PipeStart + FVector(430, 0, 0));
+	const FConstructHologramMessage Message = Ada.Gun->MakeMessage();
+	Advance(1); // The halves of the old pipeline dissolve while the message is on its way.
+	AKRBuildable* const New = Ada.Request<AKRBuildable>(Message);
+	ASSERT_TRUE(New);
+	EXPECT_TRUE(IsNear(PipePort(New, 0)->GetConnection()->GetComponentLocation(), New->GetActorLocation()));
 }
 
 TEST_F(Attachments, APipelineIsWholeAgainWithoutThreeJunctionsRightBehindEachOther)

@@ -127,7 +127,13 @@ TEST_F(Lines, AllItemsOfAFullBeltArriveAtItsPaceWhateverStandsInItOrIsTakenOut)
 			}
 			else
 			{
-				NumItems += Each->FindComponentByClass<UKRInventoryComponent>()->GetNumItems(Clay);
+				// The inventory of a sorter still holds what a belt has just taken from it. The refund leaves that out.
+				TArray<FInventoryStack> Held;
+				IKRDismantleInterface::Execute_GetDismantleRefund(Each, Held, true);
+				for (const FInventoryStack& Stack : Held)
+				{
+					NumItems += Stack.NumItems;
+				}
 			}
 		}
 		IKRDismantleInterface::Execute_Dismantle(Source);

@@ -10,18 +10,6 @@
 
 #include UE_INLINE_GENERATED_CPP_BY_NAME( KRBuildableConveyorAttachment )
 
-static UKRFactoryConnectionComponent* FindPartnerOfAttachmentPort( const AActor& attachment, FName portName )
-{
-	for( const UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( &attachment ) )
-	{
-		if( Port->GetFName() == portName )
-		{
-			return Port->GetConnection();
-		}
-	}
-	return nullptr;
-}
-
 AKRBuildableConveyorAttachment::AKRBuildableConveyorAttachment()
 {
 	mHologramClass = AKRConveyorAttachmentHologram::StaticClass();
@@ -123,8 +111,13 @@ void AKRBuildableConveyorAttachment::Dismantle_Implementation()
 
 void AKRBuildableConveyorAttachment::JoinNeighbours()
 {
-	UKRFactoryConnectionComponent* const Source = FindPartnerOfAttachmentPort( *this, TEXT( "Input1" ) );
-	UKRFactoryConnectionComponent* const Target = FindPartnerOfAttachmentPort( *this, TEXT( "Output1" ) );
+	const auto FindPartner = [ this ]( FName portName )
+	{
+		const UKRFactoryConnectionComponent* const Port = FindObjectFast<UKRFactoryConnectionComponent>( this, portName );
+		return Port ? Port->GetConnection() : nullptr;
+	};
+	UKRFactoryConnectionComponent* const Source = FindPartner( AKRConveyorAttachmentHologram::mInputConnection1 );
+	UKRFactoryConnectionComponent* const Target = FindPartner( AKRConveyorAttachmentHologram::mOutputConnection1 );
 	if( !Source || !Target )
 	{
 		return;

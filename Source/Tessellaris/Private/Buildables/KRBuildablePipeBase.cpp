@@ -220,6 +220,7 @@ void AKRBuildablePipeBase::SetupConnections()
 			Connection->UnregisterComponent();
 		}
 		Connection->SetRelativeLocationAndRotation( Location, Outwards.ToOrientationQuat() );
+		Connection->SetPipeConnectionType( EPipeConnectionType::PCT_ANY );
 		Connection->RegisterComponent();
 		if( Passthrough )
 		{

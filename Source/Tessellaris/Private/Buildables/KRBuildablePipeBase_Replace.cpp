@@ -1,9 +1,7 @@
 #include "Buildables/KRBuildablePipeBase.h"
 
-#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildablePassthrough.h"
-#include "Buildables/KRSplineShape.h"
-#include "Factory/KRBuildableSubsystem.h"
+#include "Buildables/KRSplineReplacement.h"
 #include "Hologram/KRSplineUtils.h"
 #include "KRLogCategories.h"
 #include "Pipes/KRPipeConnectionComponent.h"
@@ -85,8 +83,8 @@ TArray<AKRBuildablePipeBase*> AKRBuildablePipeBase::Splice( AKRBuildablePipeBase
 	PipeSplice::FitTangents( FirstPoints.Last( 1 ), FirstPoints.Last() );
 	PipeSplice::FitTangents( SecondPoints[ 0 ], SecondPoints[ 1 ] );
 
-	const TArray<AKRBuildablePipeBase*> Pieces = { pipe->SpawnReplacement( pipe->GetActorTransform(), MoveTemp( FirstPoints ) ),
-		pipe->SpawnReplacement( FTransform( SecondOrigin ), MoveTemp( SecondPoints ) ) };
+	const TArray<AKRBuildablePipeBase*> Pieces = { KRSplineReplacement::SpawnReplacement( *pipe, pipe->GetActorTransform(), MoveTemp( FirstPoints ) ),
+		KRSplineReplacement::SpawnReplacement( *pipe, FTransform( SecondOrigin ), MoveTemp( SecondPoints ) ) };
 	MoveOuterEnds( *pipe, *pipe, *Pieces[ 0 ], *Pieces[ 1 ], TEXT( "AKRBuildablePipeBase::Splice" ) );
 	for( AKRBuildablePipeBase* const Piece : Pieces )
 	{
@@ -97,51 +95,13 @@ TArray<AKRBuildablePipeBase*> AKRBuildablePipeBase::Splice( AKRBuildablePipeBase
 	return Pieces;
 }
 
-AKRBuildablePipeBase* AKRBuildablePipeBase::SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const
-{
-	AKRBuildableSubsystem* const BuildableSubsystem = AKRBuildableSubsystem::Get( GetWorld() );
-	check( BuildableSubsystem );
-
-	AKRBuildablePipeBase* const Pipe = CastChecked<AKRBuildablePipeBase>( BuildableSubsystem->BeginSpawnBuildable( GetClass(), transform ) );
-	Pipe->bDeferBeginPlay = true;
-	Pipe->mSplineData = MoveTemp( points );
-	Pipe->mBuiltWithRecipe = mBuiltWithRecipe;
-	Pipe->SetBlueprintProxy( mBlueprintProxy );
-	Pipe->SetCustomizationData_Native( mCustomizationData, false );
-	if( mBlueprintDesigner )
-	{
-		mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Pipe );
-		Pipe->SetInsideBlueprintDesigner( mBlueprintDesigner );
-	}
-	Pipe->FinishSpawning( FTransform::Identity, true );
-
-	Pipe->mConnection0->SetPipeConnectionType( EPipeConnectionType::PCT_ANY );
-	Pipe->mConnection1->SetPipeConnectionType( EPipeConnectionType::PCT_ANY );
-	Pipe->SetupConnections();
-	return Pipe;
-}
-
 void AKRBuildablePipeBase::MoveOuterEnds(
 	AKRBuildablePipeBase& oldFirst, AKRBuildablePipeBase& oldLast, AKRBuildablePipeBase& newFirst, AKRBuildablePipeBase& newLast, const TCHAR* operation )
 {
 	oldFirst.MovePassthroughTo( newFirst, 0, operation );
 	oldLast.MovePassthroughTo( newLast, 1, operation );
 
-	UKRPipeConnectionComponentBase* const Before = oldFirst.mConnection0->GetConnection();
-	UKRPipeConnectionComponentBase* const After = oldLast.mConnection1->GetConnection();
-	oldFirst.mConnection0->ClearConnection();
-	oldLast.mConnection1->ClearConnection();
-
-	// Old pipes that led into themselves are a closed loop, and so are the new ones.
-	const bool IsLoop = Before == oldLast.mConnection1;
-	if( IsValid( Before ) )
-	{
-		newFirst.mConnection0->SetConnection( IsLoop ? newLast.mConnection1.Get() : Before );
-	}
-	if( IsValid( After ) && !IsLoop )
-	{
-		newLast.mConnection1->SetConnection( After );
-	}
+	KRSplineReplacement::MoveOuterLinks( oldFirst, oldLast, newFirst, newLast );
 }
 
 void AKRBuildablePipeBase::MovePassthroughTo( AKRBuildablePipeBase& newPipe, int32 end, const TCHAR* operation )

@@ -70,25 +70,18 @@ void AKRBuildablePipelineAttachment::Dismantle_Implementation()
 	Super::Dismantle_Implementation();
 }
 
-static UKRPipeConnectionComponentBase* FindPartnerOfPipeConnection( const AActor& attachment, FName connectionName )
-{
-	for( const UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &attachment ) )
-	{
-		if( Connection->GetFName() == connectionName && Connection->IsConnected() )
-		{
-			return Connection->GetConnection();
-		}
-	}
-	return nullptr;
-}
-
 void AKRBuildablePipelineAttachment::JoinNeighbours()
 {
 	constexpr double MaxGapBetweenPipelines = 1.0;
 	constexpr double MaxGap = 101.0; // The hologram lets an attachment stand up to 50 units before or behind the joint of two pipelines.
 
-	UKRPipeConnectionComponentBase* const Partner0 = FindPartnerOfPipeConnection( *this, TEXT( "Connection0" ) );
-	UKRPipeConnectionComponentBase* const Partner1 = FindPartnerOfPipeConnection( *this, TEXT( "Connection1" ) );
+	const auto FindPartner = [ this ]( FName connectionName )
+	{
+		const UKRPipeConnectionComponentBase* const Own = FindObjectFast<UKRPipeConnectionComponentBase>( this, connectionName );
+		return Own && Own->IsConnected() ? Own->GetConnection() : nullptr;
+	};
+	UKRPipeConnectionComponentBase* const Partner0 = FindPartner( AKRPipeAttachmentHologram::mConnection0 );
+	UKRPipeConnectionComponentBase* const Partner1 = FindPartner( AKRPipeAttachmentHologram::mConnection1 );
 	const double Gap = Partner0 && Partner1 ? FVector::Dist( Partner0->GetComponentLocation(), Partner1->GetComponentLocation() ) : MaxGap;
 	if( Gap >= MaxGap )
 	{

@@ -1,10 +1,8 @@
 #include "Buildables/KRBuildableRailroadTrack.h"
 
-#include "Buildables/KRBuildableBlueprintDesigner.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
 #include "Buildables/KRBuildableRailroadSwitchControl.h"
-#include "Buildables/KRSplineShape.h"
-#include "Factory/KRBuildableSubsystem.h"
+#include "Buildables/KRSplineReplacement.h"
 #include "KRLogCategories.h"
 #include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
@@ -54,34 +52,9 @@ namespace TrackSplit
 	};
 }
 
-AKRBuildableRailroadTrack* AKRBuildableRailroadTrack::SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const
-{
-	AKRBuildableSubsystem* const BuildableSubsystem = AKRBuildableSubsystem::Get( GetWorld() );
-	check( BuildableSubsystem );
-
-	AKRBuildableRailroadTrack* const Track = CastChecked<AKRBuildableRailroadTrack>( BuildableSubsystem->BeginSpawnBuildable( GetClass(), transform ) );
-	Track->bDeferBeginPlay = true;
-	Track->mSplineData = MoveTemp( points );
-	Track->mBuiltWithRecipe = mBuiltWithRecipe;
-	Track->SetBlueprintProxy( mBlueprintProxy );
-	Track->SetCustomizationData_Native( mCustomizationData, false );
-	if( mBlueprintDesigner )
-	{
-		Track->SetInsideBlueprintDesigner( mBlueprintDesigner );
-		mBlueprintDesigner->OnBuildableConstructedInsideDesigner( Track );
-	}
-	Track->FinishSpawning( transform );
-	Track->SetupConnections();
-	return Track;
-}
-
 TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildableRailroadTrack* track, float offset, bool connectNewTracks )
 {
 	check( track );
-	const USplineComponent* const Spline = track->mSplineComponent;
-	check( Spline );
-	check( track->mSplineData.Num() == Spline->GetNumberOfSplinePoints() );
-	check( track->mSplineData.Num() >= 2 );
 	if( !( offset > 0.f && offset <= track->mLength ) || track->mIsOwnedByPlatform )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "AKRBuildableRailroadTrack::Split, failed to split '%s'." ), *track->GetName() );
@@ -90,13 +63,7 @@ TArray<AKRBuildableRailroadTrack*> AKRBuildableRailroadTrack::Split( AKRBuildabl
 
 	// A point this near to the split takes its place, or a segment without length would be left, whose direction nobody knows.
 	constexpr float AbsorbDistance = 1.f;
-	KRSplineShape::FPoints FirstPoints, SecondPoints;
-	const float FirstLength = KRSplineShape::SplitPoints( *Spline, track->mSplineData, offset, FirstPoints, SecondPoints, AbsorbDistance );
-	const FVector SplitLocation = KRSplineShape::MoveToOrigin( SecondPoints );
-	const FTransform& Transform = track->GetActorTransform();
-	AKRBuildableRailroadTrack* const First = track->SpawnReplacement( Transform, MoveTemp( FirstPoints ) );
-	AKRBuildableRailroadTrack* const Second = track->SpawnReplacement( FTransform( Transform.TransformPosition( SplitLocation ) ), MoveTemp( SecondPoints ) );
-
+	const auto [ First, Second, FirstLength ] = KRSplineReplacement::SpawnHalves( *track, offset, AbsorbDistance );
 	UKRRailroadTrackConnectionComponent* const NewEnds[] = { First->mConnections[ 0 ], Second->mConnections[ 1 ] };
 	const auto GetReplacement = [ track, &NewEnds ]( UKRRailroadTrackConnectionComponent* connection )
 	{

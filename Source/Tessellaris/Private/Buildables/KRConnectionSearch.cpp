@@ -2,7 +2,19 @@
 
 #include "AbstractInstanceManager.h"
 #include "CollisionShape.h"
+#include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
+#include "Pipes/KRPipeConnectionComponent.h"
+
+bool KRConnectionSearch::IsSnapOnly( const UKRFactoryConnectionComponent* port )
+{
+	return port && port->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY;
+}
+
+bool KRConnectionSearch::IsSnapOnly( const UKRPipeConnectionComponentBase* connector )
+{
+	return connector && connector->GetPipeConnectionType() == EPipeConnectionType::PCT_SNAP_ONLY;
+}
 
 TArray<FOverlapResult> KRConnectionSearch::FindOverlaps( const UWorld* world, const FVector& location, float radius, float margin )
 {
@@ -14,18 +26,18 @@ TArray<FOverlapResult> KRConnectionSearch::FindOverlaps( const UWorld* world, co
 	return Overlaps;
 }
 
-TArray<const AKRBuildable*> KRConnectionSearch::GetOverlappedBuildables( const TArray<FOverlapResult>& overlaps, bool resolveInstances )
+TArray<AKRBuildable*> KRConnectionSearch::GetOverlappedBuildables( const TArray<FOverlapResult>& overlaps, bool resolveInstances )
 {
-	TArray<const AKRBuildable*> Buildables;
+	TArray<AKRBuildable*> Buildables;
 	for( const FOverlapResult& Overlap : overlaps )
 	{
-		const AActor* Actor = Overlap.GetActor();
+		AActor* Actor = Overlap.GetActor();
 		if( resolveInstances && Cast<AAbstractInstanceManager>( Actor ) )
 		{
 			FInstanceHandle Instance;
 			Actor = AAbstractInstanceManager::ResolveOverlap( Overlap, Instance ) ? Instance.GetOwner() : nullptr;
 		}
-		if( const AKRBuildable* const Buildable = Cast<AKRBuildable>( Actor ); IsValid( Buildable ) )
+		if( AKRBuildable* const Buildable = Cast<AKRBuildable>( Actor ); IsValid( Buildable ) )
 		{
 			Buildables.AddUnique( Buildable );
 		}

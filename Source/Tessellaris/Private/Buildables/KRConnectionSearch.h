@@ -3,11 +3,25 @@
 #include "Buildables/KRBuildable.h"
 #include "Engine/OverlapResult.h"
 
+class UKRFactoryConnectionComponent;
+class UKRPipeConnectionComponentBase;
+
 /** The steps that item ports and pipe connectors share when they search for a connection near a location. */
 namespace KRConnectionSearch
 {
 	/** A real connection within this squared distance of a snap point blocks it. */
 	inline constexpr double SnapPointBlockingDistanceSquared = 1000.0;
+
+	/** Returns whether a connection is only a point that holograms snap to. Returns false for null. */
+	bool IsSnapOnly( const UKRFactoryConnectionComponent* port );
+	bool IsSnapOnly( const UKRPipeConnectionComponentBase* connector );
+
+	/** Returns the direction in which a belt or pipe leaves a connection. It can leave a snap point both ways, and takes the side of the aim. */
+	template<class ConnectionType> FVector GetLeaveDirection( const ConnectionType& connection, const FVector& aim )
+	{
+		const FVector Forward = connection.GetForwardVector();
+		return IsSnapOnly( &connection ) && ( ( aim - connection.GetConnectorLocation() ) | Forward ) < 0.0 ? -Forward : Forward;
+	}
 
 	/** The nearest of the connections that were offered; the earlier one wins a tie. */
 	template<class ConnectionType> struct TNearest
@@ -29,17 +43,69 @@ namespace KRConnectionSearch
 	TArray<FOverlapResult> FindOverlaps( const UWorld* world, const FVector& location, float radius, float margin = 10.f );
 
 	/** Returns the overlapped live buildables, each once. An instanced mesh stands for its building if resolveInstances is set. */
-	TArray<const AKRBuildable*> GetOverlappedBuildables( const TArray<FOverlapResult>& overlaps, bool resolveInstances );
+	TArray<AKRBuildable*> GetOverlappedBuildables( const TArray<FOverlapResult>& overlaps, bool resolveInstances );
 
 	/** Returns the connections of those buildables, in the order of the overlaps and then of the components. */
 	template<class ConnectionType> TArray<ConnectionType*> GetOverlappedConnections( const TArray<FOverlapResult>& overlaps, bool resolveInstances )
 	{
 		TArray<ConnectionType*> Connections;
-		for( const AKRBuildable* Buildable : GetOverlappedBuildables( overlaps, resolveInstances ) )
+		for( const AKRBuildable* const Buildable : GetOverlappedBuildables( overlaps, resolveInstances ) )
 		{
 			Connections.Append( TInlineComponentArray<ConnectionType*>( Buildable ) );
 		}
 		return Connections;
+	}
+
+	/** Returns the real connection that lies at a snap point, so that nothing can be joined there; null if there is none. */
+	template<class ConnectionType> ConnectionType* FindObstacle( const FVector& snapPoint, const TArray<ConnectionType*>& connections )
+	{
+		const auto IsObstacle = [ &snapPoint ]( const ConnectionType* connection )
+		{ return !IsSnapOnly( connection ) && FVector::DistSquared( snapPoint, connection->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared; };
+		ConnectionType* const* const Obstacle = connections.FindByPredicate( IsObstacle );
+		return Obstacle ? *Obstacle : nullptr;
+	}
+
+	/**
+	 * Returns the nearest free connection, or the nearest snap point if that is closer and has no obstacle; null if there is neither. The connections of the
+	 * preferred actor count beyond the radius.
+	 */
+	template<class ConnectionType, class PredicateType>
+	ConnectionType* FindNearestTarget(
+		const TArray<ConnectionType*>& connections, const FVector& location, float radius, const AActor* preferredActor, PredicateType isAllowed )
+	{
+		TNearest<ConnectionType> NearestFree, NearestSnapPoint;
+		for( ConnectionType* const Connection : connections )
+		{
+			const float DistanceSquared = static_cast<float>( FVector::DistSquared( location, Connection->GetConnectorLocation( true ) ) );
+			const bool IsNear = DistanceSquared < FMath::Square( radius ) || Connection->GetOwner() == preferredActor;
+			if( IsNear && !Connection->IsConnected() && isAllowed( *Connection ) )
+			{
+				( IsSnapOnly( Connection ) ? NearestSnapPoint : NearestFree ).Offer( Connection, DistanceSquared );
+			}
+		}
+		const bool IsSnapPointCloser = NearestSnapPoint.DistanceSquared < NearestFree.DistanceSquared;
+		const bool IsSnapPointUsable = IsSnapPointCloser && !FindObstacle( NearestSnapPoint.Connection->GetConnectorLocation( true ), connections );
+		return IsSnapPointUsable ? NearestSnapPoint.Connection : NearestFree.Connection;
+	}
+
+	/** Returns the belt or pipe of a class whose middle runs nearest to a location, within the distance; null if there is none. */
+	template<class LineType>
+	LineType* FindLineThrough( const UWorld* world, const FVector& location, float maxDistance, const UClass* lineClass = LineType::StaticClass() )
+	{
+		LineType* Nearest = nullptr;
+		double NearestDistance = maxDistance;
+		for( AKRBuildable* const Building : GetOverlappedBuildables( FindOverlaps( world, location, maxDistance ), true ) )
+		{
+			if( LineType* const Line = lineClass && Building->IsA( lineClass ) ? CastChecked<LineType>( Building ) : nullptr )
+			{
+				FVector Closest, Direction;
+				Line->GetLocationAndDirectionAtOffset( Line->FindOffsetClosestToLocation( location ), Closest, Direction );
+				const double Distance = FVector::Dist( Closest, location );
+				Nearest = Distance < NearestDistance ? Line : Nearest;
+				NearestDistance = FMath::Min( Distance, NearestDistance );
+			}
+		}
+		return Nearest;
 	}
 
 	/**
@@ -48,20 +114,20 @@ namespace KRConnectionSearch
 	 * place of a connection that is gone or dissolves, because what it belonged to has been replaced. Returns false if another connection blocks the snap point.
 	 */
 	template<class ConnectionType>
-	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped, bool ( *isSnapPoint )( const ConnectionType* ),
+	bool TakeNewNeighbour( const ConnectionType& own, TObjectPtr<ConnectionType>& snapped,
 		ConnectionType* ( *findCompatible )(const ConnectionType*, const FVector&, const AActor*, float))
 	{
 		constexpr double FacingDot = -0.99;
 		const AKRBuildable* const Building = snapped ? Cast<AKRBuildable>( snapped->GetOwner() ) : nullptr;
 		const bool IsGone = !snapped || ( Building && Building->GetIsDismantled() );
-		if( !IsGone && !isSnapPoint( snapped ) )
+		if( !IsGone && !IsSnapOnly( snapped ) )
 		{
 			return true;
 		}
 		const FVector Location = snapped ? snapped->GetConnectorLocation( true ) : own.GetComponentLocation();
 		const float Radius = FMath::Sqrt( SnapPointBlockingDistanceSquared );
 		ConnectionType* const Partner = findCompatible( &own, Location, nullptr, Radius );
-		if( Partner && !isSnapPoint( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
+		if( Partner && !IsSnapOnly( Partner ) && ( Partner->GetForwardVector() | own.GetForwardVector() ) < FacingDot )
 		{
 			snapped = Partner;
 			return true;
@@ -70,11 +136,8 @@ namespace KRConnectionSearch
 		{
 			return true;
 		}
-		const auto IsObstacle = [ & ]( const ConnectionType* connection )
-		{
-			return !isSnapPoint( connection ) && !CastChecked<AKRBuildable>( connection->GetOwner() )->GetIsDismantled()
-				&& FVector::DistSquared( Location, connection->GetConnectorLocation( true ) ) < SnapPointBlockingDistanceSquared;
-		};
-		return !GetOverlappedConnections<ConnectionType>( FindOverlaps( own.GetWorld(), Location, Radius ), true ).ContainsByPredicate( IsObstacle );
+		TArray<ConnectionType*> Connections = GetOverlappedConnections<ConnectionType>( FindOverlaps( own.GetWorld(), Location, Radius ), true );
+		Connections.RemoveAll( []( const ConnectionType* each ) { return CastChecked<AKRBuildable>( each->GetOwner() )->GetIsDismantled(); } );
+		return !FindObstacle( Location, Connections );
 	}
 }

@@ -40,17 +40,6 @@ namespace KRSplineShape
 	 */
 	void AppendPoints( FPoints& points, const FPoints& next, const FVector& shift );
 
-	/** Returns the points of all buildings in the space of the first one, joined by AppendPoints. */
-	template<class BuildingType> FPoints JoinPoints( const TArray<BuildingType*>& buildings )
-	{
-		FPoints Joined = buildings[ 0 ]->GetSplinePointData();
-		for( int32 Index = 1; Index < buildings.Num(); ++Index )
-		{
-			AppendPoints( Joined, buildings[ Index ]->GetSplinePointData(), buildings[ Index ]->GetActorLocation() - buildings[ 0 ]->GetActorLocation() );
-		}
-		return Joined;
-	}
-
 	/** Removes each point that lies between two straight segments. With flattenTangents, only the horizontal direction of the tangents is tested. */
 	void Straighten( FPoints& points, bool flattenTangents );
 

@@ -24,8 +24,6 @@ namespace
 		return static_cast<float>( FVector::DistSquared( location, port.GetConnectorLocation( true ) ) );
 	}
 
-	bool IsSnapPoint( const UKRFactoryConnectionComponent& port ) { return port.GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; }
-
 	bool PortHasDirection( const UKRFactoryConnectionComponent& port, EFactoryConnectionDirection direction )
 	{
 		return direction == EFactoryConnectionDirection::FCD_ANY || direction == port.GetDirection();
@@ -74,31 +72,14 @@ bool UKRFactoryConnectionComponent::CanSnapTo( const UKRFactoryConnectionCompone
 UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindOverlappingConnections( UWorld* world, const FVector& location, const AActor* preferredActor,
 	float radius, EFactoryConnectionConnector connector, EFactoryConnectionDirection direction, const TArray<TSubclassOf<AKRBuildable>>& allowedClasses )
 {
-	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( world, location, radius );
-	KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> NearestPort, NearestSnapPoint;
-	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, true ) )
+	const auto IsAllowed = [ & ]( const UKRFactoryConnectionComponent& port )
 	{
-		const AActor* const Owner = Port->GetOwner();
-		const auto IsClassOfOwner = [ Owner ]( const TSubclassOf<AKRBuildable>& allowed ) { return allowed && Owner->IsA( allowed ); };
-		const bool IsAllowed = allowedClasses.IsEmpty() || allowedClasses.ContainsByPredicate( IsClassOfOwner );
-		const float DistanceSquared = GetDistanceSquaredToPort( location, *Port );
-		if( !IsAllowed || ( DistanceSquared >= FMath::Square( radius ) && Owner != preferredActor ) )
-		{
-			continue;
-		}
-		if( IsSnapPoint( *Port ) )
-		{
-			NearestSnapPoint.Offer( Port, DistanceSquared );
-		}
-		else if( PortHasDirection( *Port, direction ) && !Port->IsConnected() )
-		{
-			NearestPort.Offer( Port, DistanceSquared );
-		}
-	}
-
-	const bool IsSnapPointCloser = NearestSnapPoint.DistanceSquared < NearestPort.DistanceSquared;
-	return IsSnapPointCloser && !CheckIfSnapOnlyIsBlockedByOtherConnection( NearestSnapPoint.Connection, Overlaps ) ? NearestSnapPoint.Connection
-																													: NearestPort.Connection;
+		const auto IsClassOfOwner = [ &port ]( const TSubclassOf<AKRBuildable>& allowed ) { return allowed && port.GetOwner()->IsA( allowed ); };
+		return ( KRConnectionSearch::IsSnapOnly( &port ) || PortHasDirection( port, direction ) )
+			&& ( allowedClasses.IsEmpty() || allowedClasses.ContainsByPredicate( IsClassOfOwner ) );
+	};
+	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( world, location, radius );
+	return KRConnectionSearch::FindNearestTarget( GetOverlappedPorts( Overlaps, connector, true ), location, radius, preferredActor, IsAllowed );
 }
 
 UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections(
@@ -119,7 +100,8 @@ int32 UKRFactoryConnectionComponent::FindAllOverlappingConnections( TArray<UKRFa
 	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( Overlaps, connector, false ) )
 	{
 		if( GetDistanceSquaredToPort( location, *Port ) < FMath::Square( radius )
-			&& ( PortHasDirection( *Port, direction ) || ( IsSnapPoint( *Port ) && !CheckIfSnapOnlyIsBlockedByOtherConnection( Port, Overlaps ) ) ) )
+			&& ( PortHasDirection( *Port, direction )
+				|| ( KRConnectionSearch::IsSnapOnly( Port ) && !CheckIfSnapOnlyIsBlockedByOtherConnection( Port, Overlaps ) ) ) )
 		{
 			out_connections.Add( Port );
 		}
@@ -130,16 +112,7 @@ int32 UKRFactoryConnectionComponent::FindAllOverlappingConnections( TArray<UKRFa
 UKRFactoryConnectionComponent* UKRFactoryConnectionComponent::CheckIfSnapOnlyIsBlockedByOtherConnection(
 	const UKRFactoryConnectionComponent* snapPoint, const TArray<FOverlapResult>& overlaps )
 {
-	const FVector Location = snapPoint->GetConnectorLocation( true );
-	for( UKRFactoryConnectionComponent* const Port : GetOverlappedPorts( overlaps, snapPoint->mConnector, true ) )
-	{
-		if( Port != snapPoint && !IsSnapPoint( *Port )
-			&& FVector::DistSquared( Location, Port->GetConnectorLocation( true ) ) < KRConnectionSearch::SnapPointBlockingDistanceSquared )
-		{
-			return Port;
-		}
-	}
-	return nullptr;
+	return KRConnectionSearch::FindObstacle( snapPoint->GetConnectorLocation( true ), GetOverlappedPorts( overlaps, snapPoint->mConnector, true ) );
 }
 
 void UKRFactoryConnectionComponent::SortComponentList( TInlineComponentArray<UKRFactoryConnectionComponent*>& components )

@@ -40,52 +40,45 @@ namespace AttachmentRules
 	constexpr double FacingDot = -0.9;
 
 	/**
-	 * Returns the port of a conveyor that touches and faces this one, or null. If this one is linked, it is the port to which it may be linked; otherwise a free one.
-	 * A lift need not touch the port, since it stands in front of the port's clearance and reaches it by its bellow.
+	 * Returns the port of a conveyor, or of a building of another kind, that touches and faces this one, or null.
+	 * If this one is linked, it is the port to which it may be linked; otherwise a free one.
+	 * A lift need not touch the port, since it stands in front of the port's clearance and reaches it by its bellow. With a room to move, this one may still go
+	 * that far to and fro to touch the other.
 	 */
-	static UKRFactoryConnectionComponent* FindConveyorAt( const UKRFactoryConnectionComponent& port )
+	static UKRFactoryConnectionComponent* FindPartnerAt(
+		const UKRFactoryConnectionComponent& port, const UClass* kind = AKRBuildableConveyorBase::StaticClass(), const FVector& room = FVector::ZeroVector )
 	{
 		const FVector Location = port.GetComponentLocation();
 		const FVector Clearance = port.GetForwardVector() * port.GetConnectorClearance();
 		const auto Fits = [ & ]( const UKRFactoryConnectionComponent* other )
 		{
 			const FVector Reach = other->GetOwner()->IsA<AKRBuildableConveyorLift>() ? Clearance : FVector::ZeroVector;
-			return port.CanConnectTo( other ) && other->IsConnected() == port.IsConnected() && other->GetOwner()->IsA<AKRBuildableConveyorBase>()
+			const FVector Met = FMath::ClosestPointOnSegment( other->GetComponentLocation(), Location - room, Location + room );
+			return port.CanConnectTo( other ) && other->IsConnected() == port.IsConnected() && other->GetOwner()->IsA( kind )
 				&& FHologramHelpers::IsStanding( other->GetOwner() )
-				&& FMath::PointDistToSegment( other->GetComponentLocation(), Location, Location + Reach ) < MaxSnappedPortGap
+				&& FMath::PointDistToSegment( other->GetComponentLocation(), Met, Met + Reach ) < MaxSnappedPortGap
 				&& ( other->GetForwardVector() | port.GetForwardVector() ) < FacingDot;
 		};
-		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( port.GetWorld(), Location, port.GetConnectorClearance() );
+		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps(
+			port.GetWorld(), Location, port.GetConnectorClearance() + static_cast<float>( room.Size() ) );
 		const TArray<UKRFactoryConnectionComponent*> Ports = KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true );
 		UKRFactoryConnectionComponent* const* const Found = Ports.FindByPredicate( Fits );
 		return Found ? *Found : nullptr;
 	}
 
-	/** Returns whether a belt's end is linked to another conveyor. A client does not know the link, and looks for the conveyor that touches the end. */
-	static bool LeadsToConveyor( const UKRFactoryConnectionComponent& end )
+	/** Returns whether a belt's end is linked to a building of this kind. A client does not know the link, and looks for what touches the end. */
+	static bool LeadsTo( const UKRFactoryConnectionComponent& end, const UClass* kind )
 	{
 		const AKRBuildable* const Building = end.GetConnectedBuildable();
-		return Building ? Building->IsA<AKRBuildableConveyorBase>() : FindConveyorAt( end ) != nullptr;
+		return Building ? Building->IsA( kind ) : FindPartnerAt( end, kind ) != nullptr;
 	}
 
 	/** Returns the belt whose middle runs nearest to the location, within the distance, or null. If the belt ends right there, it only counts if it leads to another conveyor. */
 	static AKRBuildableConveyorBelt* FindBeltThrough( const UWorld* world, const FVector& location, float maxDistance )
 	{
-		KRConnectionSearch::TNearest<UKRFactoryConnectionComponent> Nearest{ nullptr, FMath::Square( maxDistance ) };
-		for( UKRFactoryConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>(
-				 KRConnectionSearch::FindOverlaps( world, location, maxDistance ), true ) )
-		{
-			if( const AKRBuildableConveyorBelt* const Belt = Cast<AKRBuildableConveyorBelt>( End->GetOwner() ) )
-			{
-				FVector Closest, Direction;
-				Belt->GetLocationAndDirectionAtOffset( Belt->FindOffsetClosestToLocation( location ), Closest, Direction );
-				Nearest.Offer( End, static_cast<float>( FVector::DistSquared( Closest, location ) ) );
-			}
-		}
-
-		AKRBuildableConveyorBelt* const Belt = Nearest.Connection ? CastChecked<AKRBuildableConveyorBelt>( Nearest.Connection->GetOwner() ) : nullptr;
+		AKRBuildableConveyorBelt* const Belt = KRConnectionSearch::FindLineThrough<AKRBuildableConveyorBelt>( world, location, maxDistance );
 		const auto IsOpenAt = [ &location ]( const UKRFactoryConnectionComponent* end )
-		{ return FVector::Dist( end->GetComponentLocation(), location ) >= UncutZone || LeadsToConveyor( *end ); };
+		{ return FVector::Dist( end->GetComponentLocation(), location ) >= UncutZone || LeadsTo( *end, AKRBuildableConveyorBase::StaticClass() ); };
 		return Belt && IsOpenAt( Belt->GetConnection0() ) && IsOpenAt( Belt->GetConnection1() ) ? Belt : nullptr;
 	}
 
@@ -94,20 +87,21 @@ namespace AttachmentRules
 		return port.GetDirection() == EFactoryConnectionDirection::FCD_INPUT || port.GetDirection() == EFactoryConnectionDirection::FCD_OUTPUT;
 	}
 
-	/** Returns the index of the port that suits the target and faces it best, with a dot product below maxDot; INDEX_NONE if there is none. */
-	static int32 FindPortFacing( TConstArrayView<UKRFactoryConnectionComponent*> ports, const UKRFactoryConnectionComponent& target, double maxDot )
+	/** Returns the index of the port that suits the target and faces it best, or INDEX_NONE if there is none. */
+	static int32 FindPortFacing( TConstArrayView<UKRFactoryConnectionComponent*> ports, const UKRFactoryConnectionComponent& target )
 	{
 		int32 Best = INDEX_NONE;
+		double LowestDot = MAX_flt;
 		for( int32 Index = 0; Index < ports.Num(); ++Index )
 		{
 			const UKRFactoryConnectionComponent& Port = *ports[ Index ];
 			const bool Suits = !HasDirection( target ) || Port.GetDirection() == EFactoryConnectionDirection::FCD_ANY
 				|| ( HasDirection( Port ) && Port.GetDirection() != target.GetDirection() );
 			const double Dot = Port.GetForwardVector() | target.GetForwardVector();
-			if( Suits && Dot < maxDot )
+			if( Suits && Dot < LowestDot )
 			{
 				Best = Index;
-				maxDot = Dot;
+				LowestDot = Dot;
 			}
 		}
 		return Best;
@@ -227,16 +221,41 @@ bool AKRConveyorAttachmentHologram::TrySnapToBelt( AKRBuildableConveyorBelt& bel
 		}
 	}
 	MoveOntoBelt();
+	MoveToSideConveyors();
 	return true;
+}
+
+void AKRConveyorAttachmentHologram::MoveToSideConveyors()
+{
+	constexpr double MaxShift = 30.0;
+	const FVector Direction = GetActorForwardVector();
+	for( const double Room : { 0.0, MaxShift } ) // What the attachment touches already comes first.
+	{
+		for( const UKRFactoryConnectionComponent* const Port : mCachedFactoryConnectionComponents )
+		{
+			const bool IsAtSide = FMath::IsNearlyZero( Port->GetForwardVector() | Direction, 0.01 );
+			if( const UKRFactoryConnectionComponent* const Other = IsAtSide
+					? AttachmentRules::FindPartnerAt( *Port, AKRBuildableConveyorBase::StaticClass(), Direction * Room )
+					: nullptr )
+			{
+				mSnappedConveyorOffset += static_cast<float>( ( Other->GetComponentLocation() - Port->GetComponentLocation() ) | Direction );
+				MoveOntoBelt();
+				return;
+			}
+		}
+	}
 }
 
 FFloatInterval AKRConveyorAttachmentHologram::GetOffsetsWithinBelt() const
 {
+	const UKRFactoryConnectionComponent& Start = *mSnappedConveyor->GetConnection0();
 	const UKRFactoryConnectionComponent& End = *mSnappedConveyor->GetConnection1();
 	const float Length = mSnappedConveyor->GetLength();
 	const float KeptLength = FMath::Min( AttachmentRules::UncutZone, Length / 2.f );
-	const bool FollowsAttachment = Cast<AKRBuildableConveyorAttachment>( mSnappedConveyor->GetConnection0()->GetConnectedBuildable() ) != nullptr;
-	const bool LeadsToBuilding = End.IsConnected() && !AttachmentRules::LeadsToConveyor( End );
+	const bool FollowsAttachment = Start.IsConnected() && AttachmentRules::LeadsTo( Start, AKRBuildableConveyorAttachment::StaticClass() );
+	const bool LeadsToAttachment = End.IsConnected() && AttachmentRules::LeadsTo( End, AKRBuildableConveyorAttachment::StaticClass() );
+	// Inside an attachment, the belts on its two sides touch as well.
+	const bool LeadsToBuilding = LeadsToAttachment || ( End.IsConnected() && !AttachmentRules::LeadsTo( End, AKRBuildableConveyorBase::StaticClass() ) );
 	return FFloatInterval( FollowsAttachment ? KeptLength : 0.f, LeadsToBuilding ? Length - KeptLength : Length );
 }
 
@@ -286,7 +305,7 @@ bool AKRConveyorAttachmentHologram::TrySnapToFreeConnection( const FHitResult& h
 
 	// The scroll rotation chooses the port: the one that faces the target best when the hologram is turned that way.
 	SetActorLocationAndRotation( hitResult.Location, FRotator( 0.0, ApplyScrollRotationTo( 0.f ), 0.0 ) );
-	const int32 Index = AttachmentRules::FindPortFacing( mCachedFactoryConnectionComponents, *Target, MAX_flt );
+	const int32 Index = AttachmentRules::FindPortFacing( mCachedFactoryConnectionComponents, *Target );
 	if( Index == INDEX_NONE )
 	{
 		return false;
@@ -301,13 +320,10 @@ bool AKRConveyorAttachmentHologram::TrySnapToFreeConnection( const FHitResult& h
 void AKRConveyorAttachmentHologram::SnapToConnection(
 	const UKRFactoryConnectionComponent& target, const UKRFactoryConnectionComponent& own, const FVector& aim )
 {
-	const FVector Location = target.GetConnectorLocation();
-	const FVector Forward = target.GetForwardVector();
-	const bool IsBehindSnapPoint = target.GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY && ( ( aim - Location ) | Forward ) < 0.0;
-	const FQuat Rotation = FRotationMatrix::MakeFromXZ( IsBehindSnapPoint ? Forward : -Forward, target.GetUpVector() ).ToQuat();
+	const FQuat Rotation = FRotationMatrix::MakeFromXZ( -KRConnectionSearch::GetLeaveDirection( target, aim ), target.GetUpVector() ).ToQuat();
 
 	mSnappedBuilding = Cast<AKRBuildable>( target.GetOwner() );
-	SetActorTransform( own.GetRelativeTransform().Inverse() * FTransform( Rotation, Location ) );
+	SetActorTransform( own.GetRelativeTransform().Inverse() * FTransform( Rotation, target.GetConnectorLocation() ) );
 }
 
 bool AKRConveyorAttachmentHologram::CanNudgeHologram() const
@@ -475,22 +491,18 @@ void AKRConveyorAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	{
 		JoinIntoBelt( *inBuildable );
 	}
-	else if( mSnappedConnection && !mSnappedConnection->IsConnected() )
-	{
-		JoinToSnappedConnection( *inBuildable );
-	}
 
-	// An attachment that is put back where one stood also takes the other belts that were left there.
+	// Whatever ends at a port is joined to it: the free end that the hologram has snapped to, and the conveyors that another attachment has left there.
 	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( inBuildable ) )
 	{
-		if( UKRFactoryConnectionComponent* const Conveyor = Port->IsConnected() ? nullptr : AttachmentRules::FindConveyorAt( *Port ) )
+		if( UKRFactoryConnectionComponent* const Conveyor = Port->IsConnected() ? nullptr : AttachmentRules::FindPartnerAt( *Port ) )
 		{
 			Port->SetConnection( Conveyor );
 		}
 	}
 }
 
-void AKRConveyorAttachmentHologram::JoinIntoBelt( const AKRBuildable& attachment ) const
+void AKRConveyorAttachmentHologram::JoinIntoBelt( AKRBuildable& attachment ) const
 {
 	UKRFactoryConnectionComponent* Upstream = nullptr;
 	UKRFactoryConnectionComponent* Downstream = nullptr;
@@ -518,13 +530,11 @@ void AKRConveyorAttachmentHologram::JoinIntoBelt( const AKRBuildable& attachment
 
 	const auto Link = [ &attachment ]( FName portName, UKRFactoryConnectionComponent* partner )
 	{
-		for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( &attachment ) )
+		UKRFactoryConnectionComponent* const Port = FindObjectFast<UKRFactoryConnectionComponent>( &attachment, portName );
+		if( Port && partner )
 		{
-			if( partner && Port->GetFName() == portName )
-			{
-				partner->ClearConnection();
-				Port->SetConnection( partner );
-			}
+			partner->ClearConnection();
+			Port->SetConnection( partner );
 		}
 	};
 	Link( mInputConnection1, Upstream );
@@ -534,15 +544,5 @@ void AKRConveyorAttachmentHologram::JoinIntoBelt( const AKRBuildable& attachment
 	if( !IsCut )
 	{
 		AKRBuildableSubsystem::Get( GetWorld() )->SplitConveyorGroupFromAttachment( mSnappedConveyor );
-	}
-}
-
-void AKRConveyorAttachmentHologram::JoinToSnappedConnection( const AKRBuildable& attachment ) const
-{
-	const TInlineComponentArray<UKRFactoryConnectionComponent*> Ports( &attachment );
-	const int32 Index = AttachmentRules::FindPortFacing( Ports, *mSnappedConnection, AttachmentRules::FacingDot );
-	if( Index != INDEX_NONE && AttachmentRules::HasDirection( *mSnappedConnection ) )
-	{
-		Ports[ Index ]->SetConnection( mSnappedConnection );
 	}
 }

@@ -89,7 +89,16 @@ void AKRConveyorBeltHologram::GetIgnoredClearanceActors( TArray<AActor*>& out_ig
 
 int32 AKRConveyorBeltHologram::GetBaseCostMultiplier() const
 {
-	return AKRBuildable::GetCostMultiplierForLength( mSplineComponent->GetSplineLength(), mBeltMeshLength );
+	int32 Multiplier = AKRBuildable::GetCostMultiplierForLength( mSplineComponent->GetSplineLength(), mBeltMeshLength );
+	if( mUpgradedConveyorBelt )
+	{
+		for( const AKRBuildableConveyorBelt* const Hidden :
+			mUpgradedConveyorBelt->FindHiddenBelts( GetDefaultBuildable<AKRBuildableConveyorBelt>()->GetSpeed() ) )
+		{
+			Multiplier += Hidden->GetDismantleRefundReturnsMultiplier();
+		}
+	}
+	return Multiplier;
 }
 
 // --- Upgrading ---

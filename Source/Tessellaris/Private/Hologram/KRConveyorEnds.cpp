@@ -1,7 +1,6 @@
 #include "KRConveyorEnds.h"
 
 #include "Buildables/KRBuildable.h"
-#include "Buildables/KRConnectionSearch.h"
 #include "Components/StaticMeshComponent.h"
 #include "Factory/KRFactorySettings.h"
 #include "Hologram/HologramHelpers.h"
@@ -16,13 +15,6 @@ void KRConveyorEnds::CollectOwnPorts( const AKRBuildableHologram& hologram, FPor
 	checkf( Ports[ 1 ], TEXT( "Make sure our connection point (1) is valid. It should always be valid." ) );
 	out_ports[ 0 ] = Ports[ 0 ];
 	out_ports[ 1 ] = Ports[ 1 ];
-}
-
-FVector KRConveyorEnds::GetLeaveDirection( const UKRFactoryConnectionComponent& port, const FVector& aim )
-{
-	const FVector Forward = port.GetForwardVector();
-	const bool IsAimBehind = ( ( aim - port.GetConnectorLocation() ) | Forward ) < 0.0;
-	return IsAimBehind && port.GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY ? -Forward : Forward;
 }
 
 bool KRConveyorEnds::IsFree( const UKRFactoryConnectionComponent* port )
@@ -41,12 +33,10 @@ bool KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedP
 {
 	const auto TakeAt = [ & ]( int32 end )
 	{
-		constexpr auto IsSnapPoint = []( const UKRFactoryConnectionComponent* port )
-		{ return port && port->GetDirection() == EFactoryConnectionDirection::FCD_SNAP_ONLY; };
 		return KRConnectionSearch::TakeNewNeighbour< UKRFactoryConnectionComponent >(
-			*ownPorts[ end ], snappedPorts[ end ], IsSnapPoint, &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
+			*ownPorts[ end ], snappedPorts[ end ], &UKRFactoryConnectionComponent::FindCompatibleOverlappingConnections );
 	};
-	const bool IsFarEndBound = snappedPorts[ 1 ] && snappedPorts[ 1 ]->GetDirection() != EFactoryConnectionDirection::FCD_SNAP_ONLY;
+	const bool IsFarEndBound = snappedPorts[ 1 ] && !KRConnectionSearch::IsSnapOnly( snappedPorts[ 1 ] );
 	if( !TakeAt( 0 ) )
 	{
 		// Both conveyors begin at the support, or both end there. The new one follows the other, as if the player had seen it when he aimed.
@@ -61,7 +51,7 @@ bool KRConveyorEnds::TakeNewNeighbours( const FPorts& ownPorts, FPorts& snappedP
 
 void KRConveyorEnds::SetDirections( const FPorts& ownPorts, const UKRFactoryConnectionComponent* snappedFirst, EFactoryConnectionDirection freeDirection )
 {
-	const bool FollowsPort = snappedFirst && snappedFirst->GetDirection() != EFactoryConnectionDirection::FCD_SNAP_ONLY;
+	const bool FollowsPort = snappedFirst && !KRConnectionSearch::IsSnapOnly( snappedFirst );
 	ownPorts[ 0 ]->SetDirection( FollowsPort ? snappedFirst->GetCompatibleSnapDirection() : freeDirection );
 	ownPorts[ 1 ]->SetDirection( ownPorts[ 0 ]->GetCompatibleSnapDirection() );
 }

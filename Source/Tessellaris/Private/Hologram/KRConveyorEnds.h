@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Buildables/KRConnectionSearch.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 
 class AKRBuildableHologram;
@@ -16,8 +17,7 @@ namespace KRConveyorEnds
 	/** Takes the hologram's factory connections, of which it must have exactly two. */
 	void CollectOwnPorts( const AKRBuildableHologram& hologram, FPorts& out_ports );
 
-	/** Returns the direction in which a conveyor leaves a port. It can leave a snap point both ways, and takes the side on which the aim lies. */
-	FVector GetLeaveDirection( const UKRFactoryConnectionComponent& port, const FVector& aim );
+	using KRConnectionSearch::GetLeaveDirection;
 
 	/** Returns whether a port exists, belongs to a building that stands, and is not linked. */
 	bool IsFree( const UKRFactoryConnectionComponent* port );

@@ -113,19 +113,7 @@ void AKRPipeAttachmentHologram::ClearSnap()
 AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindPipeThrough( const FVector& location ) const
 {
 	constexpr float MaxDistance = 50.f;
-	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( MaxDistance ) };
-	for( UKRPipeConnectionComponentBase* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
-			 KRConnectionSearch::FindOverlaps( GetWorld(), location, MaxDistance ), true ) )
-	{
-		const AKRBuildablePipeBase* const Pipe = Cast<AKRBuildablePipeBase>( End->GetOwner() );
-		if( Pipe && mBasePipeClass && Pipe->IsA( mBasePipeClass ) )
-		{
-			FVector Closest, Direction;
-			Pipe->GetLocationAndDirectionAtOffset( Pipe->FindOffsetClosestToLocation( location ), Closest, Direction );
-			Nearest.Offer( End, static_cast<float>( FVector::DistSquared( Closest, location ) ) );
-		}
-	}
-	return Nearest.Connection ? CastChecked<AKRBuildablePipeBase>( Nearest.Connection->GetOwner() ) : nullptr;
+	return KRConnectionSearch::FindLineThrough<AKRBuildablePipeBase>( GetWorld(), location, MaxDistance, mBasePipeClass );
 }
 
 AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindUnjoinedPipe() const
@@ -136,14 +124,6 @@ AKRBuildablePipeBase* AKRPipeAttachmentHologram::FindUnjoinedPipe() const
 	}
 	AKRBuildablePipeBase* const Pipe = FindPipeThrough( GetActorLocation() );
 	return Pipe && !MeetsEndOf( *Pipe ) ? Pipe : nullptr;
-}
-
-/** Returns the snap point of a support, or null for any other building. */
-static const UKRPipeConnectionComponentBase* FindSnapPoint( const AActor& building )
-{
-	const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( &building );
-	UKRPipeConnectionComponentBase* const* const SnapPoint = Connections.FindByPredicate( &KRPipeSnapping::IsSnapOnly );
-	return SnapPoint ? *SnapPoint : nullptr;
 }
 
 bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
@@ -168,7 +148,7 @@ bool AKRPipeAttachmentHologram::TrySnapToActor( const FHitResult& hitResult )
 			return true;
 		}
 		// The attachment belongs into the pipe that the support carries.
-		const UKRPipeConnectionComponentBase* const SnapPoint = FindSnapPoint( *Actor );
+		const UKRPipeConnectionComponentBase* const SnapPoint = KRPipeSnapping::FindSnapPoint( *Actor );
 		if( AKRBuildablePipeBase* const Pipe = SnapPoint ? FindPipeThrough( SnapPoint->GetConnectorLocation( true ) ) : nullptr )
 		{
 			SnapToPipe( *Pipe, SnapPoint->GetConnectorLocation( true ) );
@@ -228,6 +208,11 @@ void AKRPipeAttachmentHologram::SnapToPipe( AKRBuildablePipeBase& pipe, const FV
 		mSnappedConnectionComponent = nullptr;
 		pipe.GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Direction );
 	}
+	else if( mSnappedConnectionComponent )
+	{
+		// It may belong to an old half of the pipe, and be gone when the server reads this. The pipe is then cut here, and not at the aim.
+		mSnappedPipeOffset = FMath::Max( pipe.FindOffsetClosestToLocation( Location ), 1.f ); // 0 stands for no pipe.
+	}
 	if( TrySnapToGuideline( Location ) )
 	{
 		mSnappedPipeOffset = pipe.FindOffsetClosestToLocation( Location );
@@ -248,6 +233,7 @@ void AKRPipeAttachmentHologram::SnapToPipe( AKRBuildablePipeBase& pipe, const FV
 	else
 	{
 		SetActorTransform( Transform );
+		MoveToSidePipes();
 	}
 }
 
@@ -276,7 +262,7 @@ bool AKRPipeAttachmentHologram::TrySnapToAttachmentTarget( const FVector& aim )
 	}
 
 	// The own connection faces away from the player, so that the attachment stands on his side of a snap point.
-	Direction = -KRPipeSnapping::GetDirectionTowardsAim( *mSnappedConnectionComponent, -Direction, aim );
+	Direction = -KRPipeSnapping::GetLeaveDirection( *mSnappedConnectionComponent, aim );
 	KRPipeSnapping::MoveConnectionTo( *this, *GetSnapConnection(), FTransform( FRotationMatrix::MakeFromX( Direction ).ToQuat(), Location ) );
 	return true;
 }
@@ -474,18 +460,6 @@ void AKRPipeAttachmentHologram::CheckSnappedPipe()
 
 // --- Construction ---
 
-UKRPipeConnectionComponentBase* AKRPipeAttachmentHologram::FindConnectionByName( const AKRBuildable& building, FName name )
-{
-	for( UKRPipeConnectionComponentBase* const Connection : TInlineComponentArray<UKRPipeConnectionComponentBase*>( &building ) )
-	{
-		if( Connection->GetFName() == name )
-		{
-			return Connection;
-		}
-	}
-	return nullptr;
-}
-
 void AKRPipeAttachmentHologram::LinkToSnappedConnection( AKRBuildable& building ) const
 {
 	if( KRPipeSnapping::IsSnapOnly( mSnappedConnectionComponent ) )
@@ -493,7 +467,7 @@ void AKRPipeAttachmentHologram::LinkToSnappedConnection( AKRBuildable& building 
 		return;
 	}
 	mSnappedConnectionComponent->ClearConnection();
-	if( UKRPipeConnectionComponentBase* const Own = FindConnectionByName( building, GetSnapConnection()->GetFName() ) )
+	if( UKRPipeConnectionComponentBase* const Own = FindObjectFast<UKRPipeConnectionComponentBase>( &building, GetSnapConnection()->GetFName() ) )
 	{
 		Own->SetConnection( mSnappedConnectionComponent );
 	}

@@ -81,8 +81,8 @@ void AKRPipeHyperAttachmentHologram::LinkTouchingConnections( AKRBuildable& buil
 
 void AKRPipeHyperAttachmentHologram::InsertIntoSnappedTube( AKRBuildable& building ) const
 {
-	UKRPipeConnectionComponentBase* Near = FindConnectionByName( building, mConnection0 );
-	UKRPipeConnectionComponentBase* Far = FindConnectionByName( building, mConnection1 );
+	UKRPipeConnectionComponentBase* Near = FindObjectFast<UKRPipeConnectionComponentBase>( &building, mConnection0 );
+	UKRPipeConnectionComponentBase* Far = FindObjectFast<UKRPipeConnectionComponentBase>( &building, mConnection1 );
 	if( !Near || !Far )
 	{
 		UE_LOG( LogGame, Warning, TEXT( "Connection0 or Connection1 are not found on the attachment buildable %s" ), *building.GetClass()->GetPathName() );

@@ -48,7 +48,7 @@ void AKRPipePartHologram::SetHologramLocationAndRotation( const FHitResult& hitR
 
 void AKRPipePartHologram::SnapToConnection( UKRPipeConnectionComponentBase* connection, const FVector& location )
 {
-	const FVector Facing = -KRPipeSnapping::GetDirectionTowardsAim( *connection, connection->GetForwardVector(), location );
+	const FVector Facing = -KRPipeSnapping::GetLeaveDirection( *connection, location );
 	KRPipeSnapping::MoveConnectionTo(
 		*this, *mSnapConnection, FTransform( FRotationMatrix::MakeFromX( Facing ).ToQuat(), connection->GetConnectorLocation() ) );
 }

@@ -12,10 +12,8 @@ namespace KRPipeSnapping
 	/** How far from the aim a connection is looked for. */
 	inline constexpr float SearchRadius = 300.f;
 
-	inline bool IsSnapOnly( const UKRPipeConnectionComponentBase* connection )
-	{
-		return connection && connection->GetPipeConnectionType() == EPipeConnectionType::PCT_SNAP_ONLY;
-	}
+	using KRConnectionSearch::GetLeaveDirection;
+	using KRConnectionSearch::IsSnapOnly;
 
 	/** Returns whether a hologram's own connection can still be joined to the other: that is of its kind, is free, and its building is not going away. */
 	inline bool IsAvailableTo( const UKRPipeConnectionComponentBase* own, const UKRPipeConnectionComponentBase* other )
@@ -36,13 +34,16 @@ namespace KRPipeSnapping
 	 */
 	inline bool TakeNewNeighbour( const UKRPipeConnectionComponentBase& own, TObjectPtr<UKRPipeConnectionComponentBase>& snapped )
 	{
-		return KRConnectionSearch::TakeNewNeighbour( own, snapped, &IsSnapOnly, &UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection );
+		return KRConnectionSearch::TakeNewNeighbour( own, snapped, &UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection );
 	}
 
-	/** Returns the direction in which a connection is left. A snap point is left on the side of the aim; any other connection as it faces. */
-	inline FVector GetDirectionTowardsAim( const UKRPipeConnectionComponentBase& connection, const FVector& direction, const FVector& aim )
+	/** Returns the snap point of a support, or null for any other building. */
+	inline UKRPipeConnectionComponentBase* FindSnapPoint( const AActor& building )
 	{
-		return IsSnapOnly( &connection ) && ( ( aim - connection.GetConnectorLocation() ) | direction ) < 0.0 ? -direction : direction;
+		const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( &building );
+		UKRPipeConnectionComponentBase* const* const SnapPoint = Connections.FindByPredicate(
+			[]( const UKRPipeConnectionComponentBase* connection ) { return IsSnapOnly( connection ); } );
+		return SnapPoint ? *SnapPoint : nullptr;
 	}
 
 	/** Moves a hologram so that one of its connections, which is attached to its root, gets the transform. */

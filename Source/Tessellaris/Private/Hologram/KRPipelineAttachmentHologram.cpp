@@ -66,16 +66,21 @@ namespace
 		return OtherSide ? *OtherSide : &end;
 	}
 
-	/** Returns where a pipeline that touches and faces the connection can be joined, or null. It must be empty or hold the fluid, if there is one. */
-	UKRPipeConnectionComponent* FindPipelineEndAt( const UKRPipeConnectionComponent& connection, const UClass* fluid )
+	/**
+	 * Returns where a pipeline that touches and faces the connection can be joined, or null. It must be empty or hold the fluid, if there is one. With a reach,
+	 * the connection may still move that far to and fro to touch it.
+	 */
+	UKRPipeConnectionComponent* FindPipelineEndAt(
+		const UKRPipeConnectionComponent& connection, const UClass* fluid, const FVector& reach = FVector::ZeroVector )
 	{
 		constexpr float MaxGap = 5.f;
 		constexpr double FacingDot = -0.99;
 		const FVector Location = connection.GetComponentLocation();
 		for( UKRPipeConnectionComponent* const End : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponent>(
-				 KRConnectionSearch::FindOverlaps( connection.GetWorld(), Location, MaxGap ), true ) )
+				 KRConnectionSearch::FindOverlaps( connection.GetWorld(), Location, MaxGap + static_cast<float>( reach.Size() ) ), true ) )
 		{
-			if( End->GetOwner()->IsA<AKRBuildablePipeline>() && FVector::Dist( End->GetComponentLocation(), Location ) < MaxGap
+			if( End->GetOwner()->IsA<AKRBuildablePipeline>()
+				&& FMath::PointDistToSegment( End->GetComponentLocation(), Location - reach, Location + reach ) < MaxGap
 				&& ( End->GetForwardVector() | connection.GetForwardVector() ) < FacingDot
 				&& ( !fluid || !End->GetFluidDescriptor() || End->GetFluidDescriptor() == fluid ) )
 			{
@@ -169,8 +174,8 @@ bool AKRPipelineAttachmentHologram::MeetsEndOf( const AKRBuildablePipeBase& pipe
 
 void AKRPipelineAttachmentHologram::InsertIntoSnappedPipeline( AKRBuildable& building ) const
 {
-	UKRPipeConnectionComponentBase* const Connection0 = FindConnectionByName( building, mConnection0 );
-	UKRPipeConnectionComponentBase* const Connection1 = FindConnectionByName( building, mConnection1 );
+	UKRPipeConnectionComponentBase* const Connection0 = FindObjectFast<UKRPipeConnectionComponentBase>( &building, mConnection0 );
+	UKRPipeConnectionComponentBase* const Connection1 = FindObjectFast<UKRPipeConnectionComponentBase>( &building, mConnection1 );
 	const bool IsTurned = FacesAgainstSnappedPipe( Connection0, Connection1 );
 
 	const FPipelineGap Gap = OpenPipelineGap( *CastChecked<AKRBuildablePipeline>( mSnappedPipe ), mSnappedPipeOffset, building );
@@ -184,4 +189,33 @@ AKRPipelineJunctionHologram::AKRPipelineJunctionHologram()
 	mIncrementSnappedConnectionOnScroll = false;
 	mUseGradualFoundationRotations = true;
 	mHasPipeRotationBuildStep = false;
+}
+
+void AKRPipelineJunctionHologram::MoveToSidePipes()
+{
+	constexpr double MaxShift = 30.0;
+	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( mSnappedPipe );
+	if( !Pipeline )
+	{
+		return;
+	}
+	FVector Location, Direction;
+	Pipeline->GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Direction );
+	for( const double Reach : { 0.0, MaxShift } ) // What the junction touches already comes first.
+	{
+		for( const UKRPipeConnectionComponentBase* const Own : mPipeConnectionComponents )
+		{
+			const bool IsAtSide = FMath::IsNearlyZero( Own->GetForwardVector() | Direction, 0.01 );
+			const UKRPipeConnectionComponent* const End = IsAtSide
+				? FindPipelineEndAt( *CastChecked<UKRPipeConnectionComponent>( Own ), Pipeline->GetFluidDescriptor(), Direction * Reach )
+				: nullptr;
+			if( End )
+			{
+				const double Shift = ( End->GetComponentLocation() - Own->GetComponentLocation() ) | Direction;
+				mSnappedPipeOffset = FMath::Clamp( mSnappedPipeOffset + static_cast<float>( Shift ), 0.f, Pipeline->GetLength() );
+				SetActorLocation( GetActorLocation() + Direction * Shift );
+				return;
+			}
+		}
+	}
 }

@@ -270,7 +270,7 @@ void FPipelineRouting::RouteStub()
 	else if( const UKRPipeConnectionComponentBase* const Snapped = Pipe.mSnappedConnectionComponents[ StartEnd ] )
 	{
 		const FVector Start = Snapped->GetConnectorLocation();
-		Pipe.mStartDirection = KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), HitResult.Location );
+		Pipe.mStartDirection = KRPipeSnapping::GetLeaveDirection( *Snapped, HitResult.Location );
 		Pipe.SetActorLocationAndRotation( Start, FRotator::ZeroRotator );
 		Pipe.RouteSelectedSplineMode( Start, Pipe.mStartDirection, Start + Pipe.mStartDirection * StubLength, -Pipe.mStartDirection );
 	}
@@ -345,7 +345,7 @@ FPipelineRouting::FRouteEnd FPipelineRouting::ChooseStart() const
 	}
 	else if( Pipe.mSnappedConnectionComponents[ StartEnd ] )
 	{
-		Start.Direction = KRPipeSnapping::GetDirectionTowardsAim( *Pipe.mSnappedConnectionComponents[ StartEnd ], Start.Direction, HitResult.Location );
+		Start.Direction = KRPipeSnapping::GetLeaveDirection( *Pipe.mSnappedConnectionComponents[ StartEnd ], HitResult.Location );
 	}
 	return Start;
 }
@@ -367,7 +367,7 @@ bool FPipelineRouting::ChooseEnd( const FRouteEnd& start, FRouteEnd& out_end )
 	}
 	else if( const UKRPipeConnectionComponentBase* const Snapped = Pipe.mSnappedConnectionComponents[ FarEnd ] )
 	{
-		out_end = { Snapped->GetConnectorLocation(), KRPipeSnapping::GetDirectionTowardsAim( *Snapped, Snapped->GetForwardVector(), HitResult.Location ) };
+		out_end = { Snapped->GetConnectorLocation(), KRPipeSnapping::GetLeaveDirection( *Snapped, HitResult.Location ) };
 	}
 	else
 	{

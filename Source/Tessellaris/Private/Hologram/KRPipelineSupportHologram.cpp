@@ -86,10 +86,7 @@ void AKRPipelineSupportHologram::OnRep_Owner()
 
 void AKRPipelineSupportHologram::FindSupportComponents()
 {
-	const TInlineComponentArray<UKRPipeConnectionComponentBase*> Connections( this );
-	UKRPipeConnectionComponentBase* const* const SnapPoint = Connections.FindByPredicate( &KRPipeSnapping::IsSnapOnly );
-	mSnapConnection = SnapPoint ? *SnapPoint : nullptr;
-
+	mSnapConnection = KRPipeSnapping::FindSnapPoint( *this );
 	mSupportMeshComponent = PipeSupport::FindTaggedComponent<UStaticMeshComponent>( *this, UKRPoleDescriptor::mPoleMeshComponentTag );
 	mSupportLengthComponent = PipeSupport::FindTaggedComponent<USceneComponent>( *this, UKRPoleDescriptor::mPoleHeightComponentTag );
 	if( mSupportLengthComponent )

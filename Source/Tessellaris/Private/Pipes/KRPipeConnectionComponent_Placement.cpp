@@ -6,49 +6,13 @@
 /** How far from a connector a client searches for the partner that it has not received. */
 static constexpr float ClientPipePairingRadius = 80.f;
 
-static bool IsPipeSnapPoint( const UKRPipeConnectionComponentBase& connection )
-{
-	return connection.GetPipeConnectionType() == EPipeConnectionType::PCT_SNAP_ONLY;
-}
-
-/** Returns whether a real connector of any class lies at the snap point. */
-static bool IsPipeSnapPointBlocked( const UKRPipeConnectionComponentBase& snapPoint, const TArray<UKRPipeConnectionComponentBase*>& connections )
-{
-	const FVector Location = snapPoint.GetConnectorLocation( true );
-	return connections.ContainsByPredicate(
-		[ &Location ]( const UKRPipeConnectionComponentBase* connection )
-		{
-			return !IsPipeSnapPoint( *connection )
-				&& FVector::DistSquared( Location, connection->GetConnectorLocation( true ) ) < KRConnectionSearch::SnapPointBlockingDistanceSquared;
-		} );
-}
-
 UKRPipeConnectionComponentBase* UKRPipeConnectionComponentBase::FindOverlappingConnection(
 	const UKRPipeConnectionComponentBase* component, const FVector& location, const AActor* actor, float radius )
 {
 	const TArray<UKRPipeConnectionComponentBase*> Candidates = KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>(
 		KRConnectionSearch::FindOverlaps( component->GetWorld(), location, radius ), true );
-
-	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> NearestFree, NearestSnapPoint;
-	for( UKRPipeConnectionComponentBase* const Candidate : Candidates )
-	{
-		const float DistanceSquared = static_cast<float>( FVector::DistSquared( location, Candidate->GetConnectorLocation( true ) ) );
-		if( !component->CanSnapTo( Candidate ) || ( DistanceSquared >= FMath::Square( radius ) && Candidate->GetOwner() != actor ) )
-		{
-			continue;
-		}
-		if( IsPipeSnapPoint( *Candidate ) )
-		{
-			NearestSnapPoint.Offer( Candidate, DistanceSquared );
-		}
-		else if( !Candidate->IsConnected() )
-		{
-			NearestFree.Offer( Candidate, DistanceSquared );
-		}
-	}
-
-	const bool IsSnapPointCloser = NearestSnapPoint.DistanceSquared < NearestFree.DistanceSquared;
-	return IsSnapPointCloser && !IsPipeSnapPointBlocked( *NearestSnapPoint.Connection, Candidates ) ? NearestSnapPoint.Connection : NearestFree.Connection;
+	return KRConnectionSearch::FindNearestTarget(
+		Candidates, location, radius, actor, [ component ]( const UKRPipeConnectionComponentBase& candidate ) { return component->CanSnapTo( &candidate ); } );
 }
 
 UKRPipeConnectionComponentBase* UKRPipeConnectionComponentBase::FindCompatibleOverlappingConnection(
@@ -69,7 +33,7 @@ void UKRPipeConnectionComponentBase::UpdateClientCachedConnection()
 	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( ClientPipePairingRadius ) };
 	for( UKRPipeConnectionComponentBase* const Candidate : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>( Overlaps, false ) )
 	{
-		if( Candidate != this && CanSnapTo( Candidate ) && !IsPipeSnapPoint( *Candidate ) && Candidate->IsConnected() )
+		if( Candidate != this && CanSnapTo( Candidate ) && !KRConnectionSearch::IsSnapOnly( Candidate ) && Candidate->IsConnected() )
 		{
 			Nearest.Offer( Candidate, static_cast<float>( FVector::DistSquared( Location, Candidate->GetComponentLocation() ) ) );
 		}

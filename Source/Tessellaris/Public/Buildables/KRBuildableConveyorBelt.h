@@ -75,10 +75,14 @@ public:
 	/** Moves the items to the belt that replaces this one. That belt also replaces the slower pieces of the line beside it that attachments and lifts hide. */
 	void Upgrade_Implementation( AActor* newActor ) override;
 
+	/** Returns these pieces, as far as they are slower than this speed. Whoever replaces this belt pays for them too. */
+	TArray<AKRBuildableConveyorBelt*> FindHiddenBelts( float speed ) const;
+
 	// --- Dismantling ---
 
 	FVector GetRefundSpawnLocationAndArea_Implementation( const FVector& aimHitLocation, float& out_radius ) const override;
 	int32 GetDismantleRefundReturnsMultiplier() const override { return GetCostMultiplierForLength( mLength, mMeshLength ); }
+	void GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const override;
 
 	// --- Significance and visuals ---
 
@@ -137,9 +141,10 @@ protected:
 	TObjectPtr<UPhysicalMaterial> PhysicalMaterial;
 
 private:
+	/** What the hidden pieces had cost that were replaced together with this belt. */
+	UPROPERTY()
+	TArray<FInventoryStack> mHiddenReturns;
+
 	/** Fits the visibility box around the spline. */
 	void UpdateVisibilityMesh();
-
-	/** Spawns an unlinked belt of this belt's class, recipe and designer. It begins play when the caller calls DeferredBeginPlay. */
-	AKRBuildableConveyorBelt* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points, bool keepCustomization ) const;
 };

@@ -116,8 +116,6 @@ protected:
 
 	// The steps that Splice, Split and Merge share.
 
-	/** Spawns a pipe of the same class, recipe and designer. It waits for DeferredBeginPlay. */
-	AKRBuildablePipeBase* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Hands the links and the floor holes at the two outer ends of old pipes to the pipes that replace them. The operation names the caller in a warning. */
 	static void MoveOuterEnds(
 		AKRBuildablePipeBase& oldFirst, AKRBuildablePipeBase& oldLast, AKRBuildablePipeBase& newFirst, AKRBuildablePipeBase& newLast, const TCHAR* operation );

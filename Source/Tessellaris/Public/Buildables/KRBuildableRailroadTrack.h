@@ -172,8 +172,6 @@ protected:
 	int32 mBlockVisualizationColorDataStartIndex = 0;
 
 private:
-	/** Spawns a track of the same class, recipe, customization and designer. It waits for DeferredBeginPlay. */
-	AKRBuildableRailroadTrack* SpawnReplacement( const FTransform& transform, TArray<FSplinePointData> points ) const;
 	/** Drops the overlapping tracks that have been destroyed since. */
 	void RemoveStaleOverlappingTracks();
 	/** Takes the track off the signals at its ends, so that they neither save nor show a track that has been dismantled. Does nothing on a client. */

@@ -66,6 +66,11 @@ private:
 	FFloatInterval GetOffsetsWithinBelt() const;
 	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset or the nearest offset that is possible, facing along the belt. */
 	void MoveOntoBelt();
+	/**
+	 * Moves the hologram a little along its belt, to where its side ports meet conveyors that were left there. A player puts an attachment back by eye, and
+	 * otherwise it would only look joined to them.
+	 */
+	void MoveToSideConveyors();
 	void StackOn( AKRBuildableConveyorAttachment& attachment, const FVector& aim );
 
 	UKRFactoryConnectionComponent* FindFreeConnection( const FHitResult& hitResult ) const;
@@ -83,8 +88,7 @@ private:
 	/** Returns whether the belt or the connection that the hologram has snapped to, if any, can still be joined. */
 	bool IsSnapTargetAvailable() const;
 
-	void JoinIntoBelt( const AKRBuildable& attachment ) const;
-	void JoinToSnappedConnection( const AKRBuildable& attachment ) const;
+	void JoinIntoBelt( AKRBuildable& attachment ) const;
 
 	/** The belt's directions this far before and behind the hologram must differ by less than mMaxValidTurnAngle degrees. */
 	UPROPERTY( EditDefaultsOnly, Category = "Conveyor Attachment" )

@@ -59,6 +59,12 @@ protected:
 	/** Returns whether the attachment is joined to an end of this pipe if it is built where it hovers. */
 	virtual bool MeetsEndOf( const AKRBuildablePipeBase& pipe ) const { return false; }
 
+	/**
+	 * Moves the attachment a little along the snapped pipe, to where its side connections meet pipes that were left there. A player puts it back by eye, and
+	 * otherwise it would only look joined to them.
+	 */
+	virtual void MoveToSidePipes() {}
+
 	/** Forgets everything that the hologram was snapped to. */
 	void ClearSnap();
 
@@ -70,9 +76,6 @@ protected:
 
 	/** Returns the own connection that snaps; null if the hologram has none. */
 	UKRPipeConnectionComponentBase* GetSnapConnection() const;
-
-	/** Returns the connection of this name of a building, or null. */
-	static UKRPipeConnectionComponentBase* FindConnectionByName( const AKRBuildable& building, FName name );
 
 	/** Links the new building to the snapped connection, unless that is a snap point. */
 	void LinkToSnappedConnection( AKRBuildable& building ) const;

@@ -48,4 +48,7 @@ public:
 	AKRPipelineJunctionHologram();
 
 	int32 GetRotationStep() const override { return mSnappedPipe || mSnappedBuilding ? 45 : Super::GetRotationStep(); }
+
+protected:
+	void MoveToSidePipes() override;
 };
