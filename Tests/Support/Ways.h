@@ -7,6 +7,30 @@
 
 #include <gtest/gtest.h>
 
+/** Returns whether a route bends too sharply for the hologram of a pipeline. A spline measures the length of such a kink wrongly, by some 10 cm. */
+inline bool HasKink(const TArray<FSplinePointData>& Points)
+{
+	constexpr double MinBendRadius = 79.0;
+	constexpr int32 NumSteps = 50;
+	for (int32 Index = 1; Index < Points.Num(); ++Index)
+	{
+		const FSplinePointData& Start = Points[Index - 1];
+		const FSplinePointData& End = Points[Index];
+		FVector Before = Start.LeaveTangent;
+		for (int32 Step = 1; Step <= NumSteps; ++Step)
+		{
+			const double Key = static_cast<double>(Step) / NumSteps;
+			const FVector After = FMath::CubicInterpDerivative(Start.Location, Start.LeaveTangent, End.Location, End.ArriveTangent, Key);
+			if (FVector::Dist(Before.GetSafeNormal(), After.GetSafeNormal()) * MinBendRadius > After.Size() / NumSteps)
+			{
+				return true;
+			}
+			Before = After;
+		}
+	}
+	return false;
+}
+
 /** Returns the points that a hologram could give to a belt, or to a pipeline if the route may rise steeply. It begins at the origin, in this direction. */
 inline TArray<FSplinePointData> MakeRandomRoute(FRandomStream& Random, const FVector& Direction, bool bMayRiseSteeply)
 {
@@ -30,7 +54,7 @@ inline TArray<FSplinePointData> MakeRandomRoute(FRandomStream& Random, const FVe
 		if (bMayRiseSteeply)
 		{
 			bIsBuilt = FSplineUtils::BuildStraightSpline3D(Builder, End, Normal, 0.998f)
-				|| FSplineUtils::BuildBendStraightBendSpline3D(Builder, BendRadius, BendRadius, End, Normal);
+				|| (FSplineUtils::BuildBendStraightBendSpline3D(Builder, BendRadius, BendRadius, End, Normal) && !HasKink(Points));
 		}
 		else
 		{

@@ -7,7 +7,7 @@ namespace KRSplineReplacement
 {
 	using KRSplineShape::FPoints;
 
-	/** Begins to spawn what SpawnReplacement returns. */
+	/** Spawns what SpawnReplacement returns, but does not place its connections. */
 	AKRBuildable* Spawn( AKRBuildable& old, const FTransform& transform, FPoints points, bool keepCustomization );
 
 	/** Returns whether two neighbours can become one building, and logs why not. The operation names the caller in the log. */
@@ -40,7 +40,7 @@ namespace KRSplineReplacement
 		return { SpawnReplacement( old, Transform, MoveTemp( FirstPoints ) ), SpawnReplacement( old, SecondTransform, MoveTemp( SecondPoints ) ), FirstLength };
 	}
 
-	/** Spawns one building in the shape of several, which must be linked in this order. Returns null, and logs why, if they cannot become one. */
+	/** Spawns one building in the shape of several, which must be linked in this order. Returns null if CanMerge refuses, or if the first is named again. */
 	template<class T> T* SpawnMerged( const TArray<T*>& old, bool flattenTangents, const TCHAR* operation )
 	{
 		check( old.Num() >= 2 );

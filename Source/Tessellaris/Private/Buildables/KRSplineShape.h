@@ -28,8 +28,7 @@ namespace KRSplineShape
 	 *
 	 * Returns the length before the split point. On a long segment it differs from the offset by some centimetres, because the spline finds places by a table.
 	 */
-	float SplitPoints(
-		const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance = 10.f );
+	float SplitPoints( const USplineComponent& spline, const FPoints& points, float offset, FPoints& out_first, FPoints& out_second, float absorbDistance );
 
 	/** Shifts the points so that the first lies at the origin, and returns where it was. */
 	FVector MoveToOrigin( FPoints& points );

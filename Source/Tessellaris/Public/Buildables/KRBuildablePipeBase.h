@@ -92,7 +92,7 @@ public:
 
 	/** Rebuilds the spline component from the points, caches its length, and chooses an up vector with which the mesh does not twist. */
 	void PopulateSplineComponentFromSplinePointsData();
-	/** Places both connections at the ends of the spline, or in their floor holes, facing out of the pipe. */
+	/** Places both connections at the ends of the spline, or in their floor holes, facing out of the pipe, for either direction of flow. */
 	void SetupConnections();
 	/** Moves the actor's rotation into the spline points. */
 	void UnrotateForBlueprintPlaced();
