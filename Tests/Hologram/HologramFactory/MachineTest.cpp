@@ -251,7 +251,7 @@ TEST_F(MachineHolograms, ABeltIsHitOnlyAsFarAsItReaches)
 TEST_F(MachineHolograms, ABeltRemainsBehindEachSplitterAndIsWholeAgainWithoutThem)
 {
 	const AKRBuildable* const Sink = SpawnStorage(Server, Site + FVector(1200, 0, 0));
-	SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 1000 }, nullptr, GetInput(Sink));
+	SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 510, 490 }, nullptr, GetInput(Sink)); // The first splitter stands near their joint.
 	TArray<AKRBuildable*> Splitters;
 	for (const double Offset : { 500, 460, 540, 520, 990 })
 	{
@@ -344,9 +344,13 @@ TEST_F(MachineHolograms, WhoBuildsAFasterBeltPaysForThePiecesThatSplittersHide)
 {
 	constexpr const TCHAR* FastBeltRecipe = TEXT("Conveyors/Recipe_BeltSteel");
 	Unlock({ FastBeltRecipe });
-	AKRBuildable* Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1600 })[0];
-	Belt->SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
-	for (const double Offset : { 1560, 1330, 1100, 900, 700 }) // The first one does not cut the belt.
+	AKRBuildable* Belt = nullptr;
+	for (AKRBuildable* const Each : SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1120, 480 }))
+	{
+		Each->SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
+		Belt = Each;
+	}
+	for (const double Offset : { 1560, 1330, 1130, 900, 700 }) // The first one stands at the end, and the third in the joint.
 	{
 		Ada.Restock();
 		Hold(SplitterRecipe);

@@ -2,9 +2,9 @@
 
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableConveyorLift.h"
+#include "Buildables/KRConnectionSearch.h"
 #include "Buildables/KRSplineReplacement.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
-#include "KRConnectionSearch.h"
 #include "KRLogCategories.h"
 
 namespace BeltReplacement
@@ -18,37 +18,12 @@ namespace BeltReplacement
 		IKRDismantleInterface::Execute_Dismantle( &oldBelt );
 	}
 
-	/** Returns the port to which this one is linked, or null. A client does not know the link, and looks for the nearest port that faces this one. */
-	static const UKRFactoryConnectionComponent* FindPartner( const UKRFactoryConnectionComponent& port )
-	{
-		if( port.GetConnection() || !port.IsConnected() )
-		{
-			return port.GetConnection();
-		}
-		const UKRFactoryConnectionComponent* Nearest = nullptr;
-		double LeastGap = 51.0; // An attachment within 50 of a belt's end does not cut the belt, and so need not touch the end.
-		const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( port.GetWorld(), port.GetComponentLocation(), 0.f );
-		for( const UKRFactoryConnectionComponent* const Other : KRConnectionSearch::GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true ) )
-		{
-			// Inside an attachment, the belts on its two sides touch as well.
-			const double Advantage = Other->GetOwner()->IsA<AKRBuildableConveyorAttachment>() ? 1.0 : 0.0;
-			const double Gap = FVector::Dist( Other->GetComponentLocation(), port.GetComponentLocation() ) - Advantage;
-			if( Gap < LeastGap && Other->GetOwner() != port.GetOwner() && Other->IsConnected() && port.CanConnectTo( Other )
-				&& ( Other->GetForwardVector() | port.GetForwardVector() ) < -0.9 )
-			{
-				Nearest = Other;
-				LeastGap = Gap;
-			}
-		}
-		return Nearest;
-	}
-
 	/** Returns how much of a belt the build gun cannot hit at this end because the body of an attachment or a lift surrounds it. */
 	static float GetHiddenLength( const UKRFactoryConnectionComponent& end )
 	{
 		// These bodies reach up to 100 from their centre. Hardly anybody can aim at the little that shows beyond it.
 		constexpr double Reach = 120.0;
-		const UKRFactoryConnectionComponent* const Partner = FindPartner( end );
+		const UKRFactoryConnectionComponent* const Partner = KRConnectionSearch::FindPartner( end );
 		const AKRBuildable* const Building = Partner ? Partner->GetOuterBuildable() : nullptr;
 		if( Cast<AKRBuildableConveyorLift>( Building ) )
 		{
@@ -62,7 +37,7 @@ namespace BeltReplacement
 	/** Returns the next belt beyond a belt's end, also straight through an attachment, if the build gun cannot hit any of it; otherwise null. */
 	static AKRBuildableConveyorBelt* FindHiddenBelt( const UKRFactoryConnectionComponent& end )
 	{
-		const UKRFactoryConnectionComponent* Next = FindPartner( end );
+		const UKRFactoryConnectionComponent* Next = KRConnectionSearch::FindPartner( end );
 		if( Next && Next->GetOwner()->IsA<AKRBuildableConveyorAttachment>() )
 		{
 			const UKRFactoryConnectionComponent& Near = *Next;
@@ -70,7 +45,7 @@ namespace BeltReplacement
 			{
 				if( Far->GetDirection() != Near.GetDirection() && ( Far->GetForwardVector() | Near.GetForwardVector() ) < -0.9 )
 				{
-					Next = FindPartner( *Far );
+					Next = KRConnectionSearch::FindPartner( *Far );
 				}
 			}
 		}
@@ -192,9 +167,9 @@ void AKRBuildableConveyorBelt::Upgrade_Implementation( AActor* newActor )
 
 void AKRBuildableConveyorBelt::GetDismantleRefund_Implementation( TArray<FInventoryStack>& out_refund, bool noBuildCostEnabled ) const
 {
-	Super::GetDismantleRefund_Implementation( out_refund, noBuildCostEnabled );
 	if( !noBuildCostEnabled )
 	{
 		out_refund.Append( mHiddenReturns );
 	}
+	Super::GetDismantleRefund_Implementation( out_refund, noBuildCostEnabled ); // This also merges the stacks.
 }

@@ -1,6 +1,7 @@
 #include "Buildables/KRConnectionSearch.h"
 
 #include "AbstractInstanceManager.h"
+#include "Buildables/KRBuildableConveyorAttachment.h"
 #include "CollisionShape.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
 #include "Engine/World.h"
@@ -43,4 +44,29 @@ TArray<AKRBuildable*> KRConnectionSearch::GetOverlappedBuildables( const TArray<
 		}
 	}
 	return Buildables;
+}
+
+const UKRFactoryConnectionComponent* KRConnectionSearch::FindPartner( const UKRFactoryConnectionComponent& port )
+{
+	if( port.GetConnection() || !port.IsConnected() )
+	{
+		return port.GetConnection();
+	}
+	constexpr float MaxGapAtAttachment = 50.f;
+	const auto IsAtAttachment = []( const UKRFactoryConnectionComponent& each ) { return each.GetOwner()->IsA<AKRBuildableConveyorAttachment>(); };
+	const UKRFactoryConnectionComponent* Partner = nullptr;
+	double LeastGap = 1.0;
+	const TArray<FOverlapResult> Overlaps = FindOverlaps( port.GetWorld(), port.GetComponentLocation(), MaxGapAtAttachment );
+	for( const UKRFactoryConnectionComponent* const Other : GetOverlappedConnections<UKRFactoryConnectionComponent>( Overlaps, true ) )
+	{
+		const double Room = IsAtAttachment( *Other ) != IsAtAttachment( port ) ? MaxGapAtAttachment : 0.0;
+		const double Gap = FVector::Dist( Other->GetComponentLocation(), port.GetComponentLocation() ) - Room;
+		if( Gap < LeastGap && Other->GetOwner() != port.GetOwner() && Other->IsConnected() && port.CanConnectTo( Other )
+			&& ( Other->GetForwardVector() | port.GetForwardVector() ) < -0.9 )
+		{
+			Partner = Other;
+			LeastGap = Gap;
+		}
+	}
+	return Partner;
 }

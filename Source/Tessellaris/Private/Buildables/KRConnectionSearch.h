@@ -109,6 +109,33 @@ namespace KRConnectionSearch
 	}
 
 	/**
+	 * Returns the item port to which this one is linked, or null. A client does not know the link, and looks for the port that touches and faces this one, or for
+	 * the attachment that stands in the joint of two belts. That lies up to half a metre from their ends.
+	 */
+	const UKRFactoryConnectionComponent* FindPartner( const UKRFactoryConnectionComponent& port );
+
+	/**
+	 * Returns how far an attachment must move along its line to where one of its side connections meets what was left there; 0 if there is nothing near. A
+	 * player puts an attachment back by eye, and otherwise it would only look joined. The finder returns what a connection meets on its way to and fro.
+	 */
+	template<class ConnectionType, class FinderType>
+	double FindShiftToSide( const TArray<ConnectionType>& connections, const FVector& direction, FinderType findOther )
+	{
+		constexpr double MaxShift = 30.0;
+		double Nearest = MAX_flt;
+		for( const auto& Own : connections )
+		{
+			const bool IsAtSide = FMath::IsNearlyZero( Own->GetForwardVector() | direction, 0.01 );
+			if( const auto* const Other = IsAtSide ? findOther( *Own, direction * MaxShift ) : nullptr )
+			{
+				const double Shift = ( Other->GetComponentLocation() - Own->GetComponentLocation() ) | direction;
+				Nearest = FMath::Abs( Shift ) < FMath::Abs( Nearest ) ? Shift : Nearest;
+			}
+		}
+		return Nearest < MAX_flt ? Nearest : 0.0;
+	}
+
+	/**
 	 * On the server, looks again at the snap point of a support at which a client has aimed. On a slow line, a player goes on at a support before he has
 	 * received what ends there. If a free connection that faces the own one has reached the support, it takes the place of the snap point. So does one in the
 	 * place of a connection that is gone or dissolves, because what it belonged to has been replaced. Returns false if another connection blocks the snap point.

@@ -40,13 +40,10 @@ namespace AttachmentRules
 	constexpr double FacingDot = -0.9;
 
 	/**
-	 * Returns the port of a conveyor, or of a building of another kind, that touches and faces this one, or null.
-	 * If this one is linked, it is the port to which it may be linked; otherwise a free one.
-	 * A lift need not touch the port, since it stands in front of the port's clearance and reaches it by its bellow. With a room to move, this one may still go
-	 * that far to and fro to touch the other.
+	 * Returns the free port of a conveyor that touches and faces this one, or null. A lift need not touch the port, since it stands in front of the port's
+	 * clearance and reaches it by its bellow. With a room to move, this port may still go that far to and fro to touch the other.
 	 */
-	static UKRFactoryConnectionComponent* FindPartnerAt(
-		const UKRFactoryConnectionComponent& port, const UClass* kind = AKRBuildableConveyorBase::StaticClass(), const FVector& room = FVector::ZeroVector )
+	static UKRFactoryConnectionComponent* FindConveyorAt( const UKRFactoryConnectionComponent& port, const FVector& room = FVector::ZeroVector )
 	{
 		const FVector Location = port.GetComponentLocation();
 		const FVector Clearance = port.GetForwardVector() * port.GetConnectorClearance();
@@ -54,7 +51,7 @@ namespace AttachmentRules
 		{
 			const FVector Reach = other->GetOwner()->IsA<AKRBuildableConveyorLift>() ? Clearance : FVector::ZeroVector;
 			const FVector Met = FMath::ClosestPointOnSegment( other->GetComponentLocation(), Location - room, Location + room );
-			return port.CanConnectTo( other ) && other->IsConnected() == port.IsConnected() && other->GetOwner()->IsA( kind )
+			return port.CanConnectTo( other ) && !other->IsConnected() && other->GetOwner()->IsA<AKRBuildableConveyorBase>()
 				&& FHologramHelpers::IsStanding( other->GetOwner() )
 				&& FMath::PointDistToSegment( other->GetComponentLocation(), Met, Met + Reach ) < MaxSnappedPortGap
 				&& ( other->GetForwardVector() | port.GetForwardVector() ) < FacingDot;
@@ -66,11 +63,11 @@ namespace AttachmentRules
 		return Found ? *Found : nullptr;
 	}
 
-	/** Returns whether a belt's end is linked to a building of this kind. A client does not know the link, and looks for what touches the end. */
-	static bool LeadsTo( const UKRFactoryConnectionComponent& end, const UClass* kind )
+	/** Returns whether a belt's end is linked to a building of a class. */
+	template<class T> static bool LeadsTo( const UKRFactoryConnectionComponent& end )
 	{
-		const AKRBuildable* const Building = end.GetConnectedBuildable();
-		return Building ? Building->IsA( kind ) : FindPartnerAt( end, kind ) != nullptr;
+		const UKRFactoryConnectionComponent* const Partner = KRConnectionSearch::FindPartner( end );
+		return Partner && Partner->GetOwner()->IsA<T>();
 	}
 
 	/** Returns the belt whose middle runs nearest to the location, within the distance, or null. If the belt ends right there, it only counts if it leads to another conveyor. */
@@ -78,7 +75,7 @@ namespace AttachmentRules
 	{
 		AKRBuildableConveyorBelt* const Belt = KRConnectionSearch::FindLineThrough<AKRBuildableConveyorBelt>( world, location, maxDistance );
 		const auto IsOpenAt = [ &location ]( const UKRFactoryConnectionComponent* end )
-		{ return FVector::Dist( end->GetComponentLocation(), location ) >= UncutZone || LeadsTo( *end, AKRBuildableConveyorBase::StaticClass() ); };
+		{ return FVector::Dist( end->GetComponentLocation(), location ) >= UncutZone || LeadsTo<AKRBuildableConveyorBase>( *end ); };
 		return Belt && IsOpenAt( Belt->GetConnection0() ) && IsOpenAt( Belt->GetConnection1() ) ? Belt : nullptr;
 	}
 
@@ -221,41 +218,19 @@ bool AKRConveyorAttachmentHologram::TrySnapToBelt( AKRBuildableConveyorBelt& bel
 		}
 	}
 	MoveOntoBelt();
-	MoveToSideConveyors();
+	mSnappedConveyorOffset += static_cast<float>(
+		KRConnectionSearch::FindShiftToSide( mCachedFactoryConnectionComponents, GetActorForwardVector(), &AttachmentRules::FindConveyorAt ) );
+	MoveOntoBelt();
 	return true;
-}
-
-void AKRConveyorAttachmentHologram::MoveToSideConveyors()
-{
-	constexpr double MaxShift = 30.0;
-	const FVector Direction = GetActorForwardVector();
-	for( const double Room : { 0.0, MaxShift } ) // What the attachment touches already comes first.
-	{
-		for( const UKRFactoryConnectionComponent* const Port : mCachedFactoryConnectionComponents )
-		{
-			const bool IsAtSide = FMath::IsNearlyZero( Port->GetForwardVector() | Direction, 0.01 );
-			if( const UKRFactoryConnectionComponent* const Other = IsAtSide
-					? AttachmentRules::FindPartnerAt( *Port, AKRBuildableConveyorBase::StaticClass(), Direction * Room )
-					: nullptr )
-			{
-				mSnappedConveyorOffset += static_cast<float>( ( Other->GetComponentLocation() - Port->GetComponentLocation() ) | Direction );
-				MoveOntoBelt();
-				return;
-			}
-		}
-	}
 }
 
 FFloatInterval AKRConveyorAttachmentHologram::GetOffsetsWithinBelt() const
 {
-	const UKRFactoryConnectionComponent& Start = *mSnappedConveyor->GetConnection0();
 	const UKRFactoryConnectionComponent& End = *mSnappedConveyor->GetConnection1();
 	const float Length = mSnappedConveyor->GetLength();
 	const float KeptLength = FMath::Min( AttachmentRules::UncutZone, Length / 2.f );
-	const bool FollowsAttachment = Start.IsConnected() && AttachmentRules::LeadsTo( Start, AKRBuildableConveyorAttachment::StaticClass() );
-	const bool LeadsToAttachment = End.IsConnected() && AttachmentRules::LeadsTo( End, AKRBuildableConveyorAttachment::StaticClass() );
-	// Inside an attachment, the belts on its two sides touch as well.
-	const bool LeadsToBuilding = LeadsToAttachment || ( End.IsConnected() && !AttachmentRules::LeadsTo( End, AKRBuildableConveyorBase::StaticClass() ) );
+	const bool FollowsAttachment = AttachmentRules::LeadsTo<AKRBuildableConveyorAttachment>( *mSnappedConveyor->GetConnection0() );
+	const bool LeadsToBuilding = End.IsConnected() && !AttachmentRules::LeadsTo<AKRBuildableConveyorBase>( End );
 	return FFloatInterval( FollowsAttachment ? KeptLength : 0.f, LeadsToBuilding ? Length - KeptLength : Length );
 }
 
@@ -495,7 +470,7 @@ void AKRConveyorAttachmentHologram::ConfigureComponents( AKRBuildable* inBuildab
 	// Whatever ends at a port is joined to it: the free end that the hologram has snapped to, and the conveyors that another attachment has left there.
 	for( UKRFactoryConnectionComponent* const Port : TInlineComponentArray<UKRFactoryConnectionComponent*>( inBuildable ) )
 	{
-		if( UKRFactoryConnectionComponent* const Conveyor = Port->IsConnected() ? nullptr : AttachmentRules::FindPartnerAt( *Port ) )
+		if( UKRFactoryConnectionComponent* const Conveyor = Port->IsConnected() ? nullptr : AttachmentRules::FindConveyorAt( *Port ) )
 		{
 			Port->SetConnection( Conveyor );
 		}

@@ -92,10 +92,10 @@ int32 AKRConveyorBeltHologram::GetBaseCostMultiplier() const
 	int32 Multiplier = AKRBuildable::GetCostMultiplierForLength( mSplineComponent->GetSplineLength(), mBeltMeshLength );
 	if( mUpgradedConveyorBelt )
 	{
-		for( const AKRBuildableConveyorBelt* const Hidden :
-			mUpgradedConveyorBelt->FindHiddenBelts( GetDefaultBuildable<AKRBuildableConveyorBelt>()->GetSpeed() ) )
+		const float Speed = GetDefaultBuildable<AKRBuildableConveyorBelt>()->GetSpeed();
+		for( const AKRBuildableConveyorBelt* const Hidden : mUpgradedConveyorBelt->FindHiddenBelts( Speed ) )
 		{
-			Multiplier += Hidden->GetDismantleRefundReturnsMultiplier();
+			Multiplier += AKRBuildable::GetCostMultiplierForLength( Hidden->GetLength(), mBeltMeshLength );
 		}
 	}
 	return Multiplier;

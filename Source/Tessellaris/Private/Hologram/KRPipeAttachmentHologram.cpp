@@ -211,7 +211,7 @@ void AKRPipeAttachmentHologram::SnapToPipe( AKRBuildablePipeBase& pipe, const FV
 	else if( mSnappedConnectionComponent )
 	{
 		// It may belong to an old half of the pipe, and be gone when the server reads this. The pipe is then cut here, and not at the aim.
-		mSnappedPipeOffset = FMath::Max( pipe.FindOffsetClosestToLocation( Location ), 1.f ); // 0 stands for no pipe.
+		mSnappedPipeOffset = pipe.FindOffsetClosestToLocation( Location );
 	}
 	if( TrySnapToGuideline( Location ) )
 	{
@@ -235,6 +235,7 @@ void AKRPipeAttachmentHologram::SnapToPipe( AKRBuildablePipeBase& pipe, const FV
 		SetActorTransform( Transform );
 		MoveToSidePipes();
 	}
+	mSnappedPipeOffset = FMath::Max( mSnappedPipeOffset, 1.f ); // 0 stands for no pipe.
 }
 
 FRotator AKRPipeAttachmentHologram::GetRotationOnPipe( const FVector& direction, const FVector& up, bool mayTurnAboutUp ) const

@@ -193,7 +193,6 @@ AKRPipelineJunctionHologram::AKRPipelineJunctionHologram()
 
 void AKRPipelineJunctionHologram::MoveToSidePipes()
 {
-	constexpr double MaxShift = 30.0;
 	const AKRBuildablePipeline* const Pipeline = Cast<AKRBuildablePipeline>( mSnappedPipe );
 	if( !Pipeline )
 	{
@@ -201,21 +200,9 @@ void AKRPipelineJunctionHologram::MoveToSidePipes()
 	}
 	FVector Location, Direction;
 	Pipeline->GetLocationAndDirectionAtOffset( mSnappedPipeOffset, Location, Direction );
-	for( const double Reach : { 0.0, MaxShift } ) // What the junction touches already comes first.
-	{
-		for( const UKRPipeConnectionComponentBase* const Own : mPipeConnectionComponents )
-		{
-			const bool IsAtSide = FMath::IsNearlyZero( Own->GetForwardVector() | Direction, 0.01 );
-			const UKRPipeConnectionComponent* const End = IsAtSide
-				? FindPipelineEndAt( *CastChecked<UKRPipeConnectionComponent>( Own ), Pipeline->GetFluidDescriptor(), Direction * Reach )
-				: nullptr;
-			if( End )
-			{
-				const double Shift = ( End->GetComponentLocation() - Own->GetComponentLocation() ) | Direction;
-				mSnappedPipeOffset = FMath::Clamp( mSnappedPipeOffset + static_cast<float>( Shift ), 0.f, Pipeline->GetLength() );
-				SetActorLocation( GetActorLocation() + Direction * Shift );
-				return;
-			}
-		}
-	}
+	const auto FindEnd = [ Pipeline ]( const UKRPipeConnectionComponentBase& own, const FVector& reach )
+	{ return FindPipelineEndAt( *CastChecked<UKRPipeConnectionComponent>( &own ), Pipeline->GetFluidDescriptor(), reach ); };
+	const double Shift = KRConnectionSearch::FindShiftToSide( mPipeConnectionComponents, Direction, FindEnd );
+	mSnappedPipeOffset = FMath::Clamp( mSnappedPipeOffset + static_cast<float>( Shift ), 0.f, Pipeline->GetLength() );
+	SetActorLocation( GetActorLocation() + Direction * Shift );
 }

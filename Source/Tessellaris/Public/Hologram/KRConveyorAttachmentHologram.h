@@ -66,11 +66,6 @@ private:
 	FFloatInterval GetOffsetsWithinBelt() const;
 	/** Stands the hologram on mSnappedConveyor at mSnappedConveyorOffset or the nearest offset that is possible, facing along the belt. */
 	void MoveOntoBelt();
-	/**
-	 * Moves the hologram a little along its belt, to where its side ports meet conveyors that were left there. A player puts an attachment back by eye, and
-	 * otherwise it would only look joined to them.
-	 */
-	void MoveToSideConveyors();
 	void StackOn( AKRBuildableConveyorAttachment& attachment, const FVector& aim );
 
 	UKRFactoryConnectionComponent* FindFreeConnection( const FHitResult& hitResult ) const;
