@@ -360,6 +360,23 @@ TEST_F(Pipes, APipelineThatIsCutAndJoinedAtRandomKeepsItsWay)
 	}
 }
 
+TEST_F(Pipes, PipelinesThatMeetOnAHigherOrTiltedSupportKeepTheirWayWhenTheyAreJoined)
+{
+	FTestWorld& World = Open();
+	const FVector Level(600, 0, 0);
+	for (const auto& [Rise, Tangent] : { std::pair(50.0, Level), std::pair(0.0, FVector(424, 0, 424)) })
+	{
+		const FVector Joint(4000, 0, Rise);
+		const auto Lay = [&World](const FVector& Start, const TArray<FSplinePointData>& Points)
+		{ return SpawnBuilding<FPipe>(World, FastPipe, Start, [&](FPipe& Pipe) { *Pipe.GetMutableSplinePointData() = Points; }); };
+		const TArray<FPipe*> Pieces = { Lay(At(0), { { FVector::ZeroVector, Level }, { Joint, Tangent } }),
+			Lay(At(0) + Joint, { { FVector::ZeroVector, Tangent }, { FVector(4000, 0, -Rise), Level } }) };
+		Pieces[0]->GetConnection1()->SetConnection(Pieces[1]->GetConnection0());
+		const FWay Way(Pieces);
+		EXPECT_TRUE(Way.IsFollowedBy(TArray<FPipe*>{ FPipe::Merge(Pieces, nullptr) }, 5.f)) << Rise;
+	}
+}
+
 TEST_F(Pipes, ATankPassesNothingOnWhileItDissolves)
 {
 	FTestWorld& World = Open();

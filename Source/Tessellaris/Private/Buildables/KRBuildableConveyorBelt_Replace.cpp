@@ -86,7 +86,7 @@ TArray<AKRBuildableConveyorBelt*> AKRBuildableConveyorBelt::Split( AKRBuildableC
 
 AKRBuildableConveyorBelt* AKRBuildableConveyorBelt::Merge( TArray<AKRBuildableConveyorBelt*> conveyors )
 {
-	AKRBuildableConveyorBelt* const Merged = KRSplineReplacement::SpawnMerged( conveyors, false, TEXT( "AKRBuildableConveyorBelt::Merge" ) );
+	AKRBuildableConveyorBelt* const Merged = KRSplineReplacement::SpawnMerged( conveyors, TEXT( "AKRBuildableConveyorBelt::Merge" ) );
 	if( !Merged )
 	{
 		return nullptr;

@@ -33,7 +33,7 @@ TArray<AKRBuildablePipeline*> AKRBuildablePipeline::Split( AKRBuildablePipeline*
 
 AKRBuildablePipeline* AKRBuildablePipeline::Merge( TArray<AKRBuildablePipeline*> pipelines, AActor* instigator )
 {
-	AKRBuildablePipeline* const Merged = KRSplineReplacement::SpawnMerged( pipelines, true, TEXT( "AKRBuildablePipeline::Merge" ) );
+	AKRBuildablePipeline* const Merged = KRSplineReplacement::SpawnMerged( pipelines, TEXT( "AKRBuildablePipeline::Merge" ) );
 	if( !Merged )
 	{
 		return nullptr;

@@ -41,7 +41,7 @@ namespace KRSplineReplacement
 	}
 
 	/** Spawns one building in the shape of several, which must be linked in this order. Returns null if CanMerge refuses, or if the first is named again. */
-	template<class T> T* SpawnMerged( const TArray<T*>& old, bool flattenTangents, const TCHAR* operation )
+	template<class T> T* SpawnMerged( const TArray<T*>& old, const TCHAR* operation )
 	{
 		check( old.Num() >= 2 );
 		check( !old.Contains( nullptr ) );
@@ -58,7 +58,7 @@ namespace KRSplineReplacement
 			}
 			KRSplineShape::AppendPoints( Points, Next.GetSplinePointData(), Next.GetActorLocation() - First.GetActorLocation() );
 		}
-		KRSplineShape::Straighten( Points, flattenTangents );
+		KRSplineShape::Straighten( Points );
 
 		T* const Merged = SpawnReplacement( First, First.GetActorTransform(), MoveTemp( Points ) );
 		if( old.ContainsByPredicate( [ &First ]( const T* each ) { return each->GetBlueprintProxy() != First.GetBlueprintProxy(); } ) )

@@ -167,20 +167,21 @@ FVector KRSplineShape::MoveToOrigin( FPoints& points )
 	return Origin;
 }
 
-void KRSplineShape::Straighten( FPoints& points, bool flattenTangents )
+void KRSplineShape::Straighten( FPoints& points )
 {
-	const auto GetDirection = [ flattenTangents ]( const FVector& tangent ) { return flattenTangents ? tangent.GetSafeNormal2D() : tangent.GetSafeNormal(); };
-	const auto IsStraight = [ &GetDirection ]( const FSplinePointData& later, const FSplinePointData& earlier )
+	constexpr double MaxShift = 1.0; // IsSegmentStraight only compares directions. At the joint of two long segments, that allows half a metre.
+	const auto IsStraight = []( const FSplinePointData& later, const FSplinePointData& earlier )
 	{
 		return USplineComponent::IsSegmentStraight(
-			later.Location, GetDirection( later.LeaveTangent ), earlier.Location, GetDirection( earlier.ArriveTangent ) );
+			later.Location, later.LeaveTangent.GetSafeNormal(), earlier.Location, earlier.ArriveTangent.GetSafeNormal() );
 	};
 
 	for( int32 Index = points.Num() - 1; Index >= 2; --Index )
 	{
 		FSplinePointData& End = points[ Index ];
+		const FSplinePointData& Middle = points[ Index - 1 ];
 		FSplinePointData& Start = points[ Index - 2 ];
-		if( IsStraight( End, points[ Index - 1 ] ) && IsStraight( points[ Index - 1 ], Start ) )
+		if( IsStraight( End, Middle ) && IsStraight( Middle, Start ) && FMath::PointDistToSegment( Middle.Location, Start.Location, End.Location ) <= MaxShift )
 		{
 			const float Magnitude = FSplineUtils::CalcStraightTangentMagnitude( End.Location, Start.Location, 1.f );
 			End.ArriveTangent = End.ArriveTangent.GetSafeNormal() * Magnitude;

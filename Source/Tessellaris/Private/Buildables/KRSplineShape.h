@@ -39,8 +39,8 @@ namespace KRSplineShape
 	 */
 	void AppendPoints( FPoints& points, const FPoints& next, const FVector& shift );
 
-	/** Removes each point that lies between two straight segments. With flattenTangents, only the horizontal direction of the tangents is tested. */
-	void Straighten( FPoints& points, bool flattenTangents );
+	/** Removes each point between two straight segments that lies on the line between its neighbours. */
+	void Straighten( FPoints& points );
 
 	/** Appends a soft clearance box of the given half width and height for each straight stretch up to maxDistance; negative for the whole spline. */
 	void AppendClearance( const USplineComponent* splineComponent, const FPoints& splinePoints, const FTransform& transform, const FVector2D& halfCrossSection,
