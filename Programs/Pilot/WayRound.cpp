@@ -34,7 +34,8 @@ namespace
 		explicit FTrialWalk(const ACharacter& Character)
 			: World(*Character.GetWorld())
 			, Movement(*Character.GetCharacterMovement())
-			, Shape(Character.GetCapsuleComponent()->GetCollisionShape(-Slack))
+			, Shape(FCollisionShape::MakeCapsule(
+				  Character.GetCapsuleComponent()->GetScaledCapsuleRadius() - Slack, Character.GetCapsuleComponent()->GetScaledCapsuleHalfHeight()))
 			, Responses(Character.GetCapsuleComponent()->GetCollisionResponseToChannels())
 			, Params(NAME_None, false, &Character)
 			, JumpHeight(FMath::Square(Movement.GetMaxJumpZVelocity()) / (-2.0 * Movement.GetGravityZ()) - HeightToSpare)
@@ -66,7 +67,7 @@ namespace
 		}
 
 	private:
-		/** By how much the body is smaller here, so that it does not stick to what it touches. */
+		/** By how much the body is slimmer here, and how far it keeps from floors and ceilings, so that it does not stick to what it touches. */
 		static constexpr double Slack = 2.0;
 		/** Only a jump that could go higher lasts long enough for him to get over the edge. */
 		static constexpr double HeightToSpare = 8.0;
@@ -81,7 +82,7 @@ namespace
 			FVector Above = Place.Body + FVector(0.0, 0.0, Rise);
 			if (Sweep(Hit, Place.Body, Above)) // Under a low ceiling, he gets as high as that.
 			{
-				Above = Place.Body + FVector(0.0, 0.0, FMath::Max(0.0, Hit.Location.Z - Place.Body.Z - Slack));
+				Above.Z = FMath::Max(Place.Body.Z, Hit.Location.Z - Slack);
 			}
 			const FVector Below = Place.Body - FVector(0.0, 0.0, DeepestDrop);
 			if (Sweep(Hit, Above, Above + Way) || !Sweep(Hit, Above + Way, Below + Way) || !Movement.IsWalkable(Hit))

@@ -60,14 +60,20 @@ TEST_F(WayRound, APlayerFindsTheWayRoundAMachineUnderALowCeiling)
 	Server = &Open(TEXT("?startloc=Meadow"));
 	Join(TEXT("Ada"));
 	ASSERT_TRUE(Play({ TEXT("wait 1") }));
+	const struct
+	{
+		const char* Place;
+		double X, Height, Goal;
+	} Ceilings[] = { { "above the machine", 0, 220, 500 }, { "behind the machine", 500, 220, 500 }, { "too low for the player", 500, 192, 1000 } };
 	FVector Place(3000, 9000, 0);
-	for (const double Beyond : { 0.0, 500.0 }) // The ceiling begins before or behind the machine.
+	for (const auto& Ceiling : Ceilings)
 	{
 		Place.Y += 1500;
-		SpawnBuilding(*Server, TEXT("Architecture/Build_Slab"), Place + FVector(Beyond, 0, 270)); // That leaves 2.2 m below it.
+		SpawnBuilding(*Server, TEXT("Architecture/Build_Slab"), Place + FVector(Ceiling.X, 0, Ceiling.Height + 50));
+		SpawnBuilding(*Server, TEXT("Architecture/Build_TinPlinth"), Place + FVector(500, 0, -80)); // The first two goals are on this step.
 		SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), Place);
 		(*Server)->GetFirstPlayerController()->GetPawn()->TeleportTo(Place + FVector(-300, 0, 100), FRotator::ZeroRotator);
-		const FString Goal = FString::Printf(TEXT("3300 %.0f"), Place.Y);
-		EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to ") + Goal, TEXT("wait until near ") + Goal })) << Beyond;
+		const FString Goal = FString::Printf(TEXT("%.0f %.0f"), Place.X + Ceiling.Goal, Place.Y);
+		EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to ") + Goal, TEXT("wait until near ") + Goal })) << "The ceiling is " << Ceiling.Place;
 	}
 }
