@@ -3,6 +3,7 @@
 #include "Character/KRCharacterPlayer.h"
 #include "Commands.h"
 #include "Engine/GameInstance.h"
+#include "Engine/World.h"
 #include "GameFramework/PlayerInput.h"
 #include "GameFramework/PlayerState.h"
 #include "Misc/FileHelper.h"
@@ -22,7 +23,8 @@ AKRPlayerController* FPilot::FindController() const
 AKRCharacterPlayer* FPilot::FindCharacter() const
 {
 	const AKRPlayerController* const Controller = FindController();
-	AKRCharacterPlayer* const Character = Controller && Controller->PlayerState ? Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter()) : nullptr;
+	const bool bHasStates = Controller && Controller->PlayerState && GetWorld().GetGameState(); // After a travel, they may arrive later than his body.
+	AKRCharacterPlayer* const Character = bHasStates ? Cast<AKRCharacterPlayer>(Controller->GetControlledCharacter()) : nullptr;
 	return IsValid(Character) && Character->GetInventory() ? Character : nullptr;
 }
 

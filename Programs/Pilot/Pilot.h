@@ -52,7 +52,7 @@ public:
 	const FString& GetFailure() const { return Failure; }
 	int32 GetNumFailures() const { return NumFailures; }
 
-	// --- For the commands. A step is tried only while the player has a controller and a body. ---
+	// --- For the commands. A step is tried only while the player has a controller and a body, and the world its game state. ---
 
 	AKRPlayerController& GetController() const;
 	AKRCharacterPlayer& GetCharacter() const;

@@ -71,7 +71,7 @@ TEST_F(Administrator, ListsLoadsAndDeletesTheSavesOfTheServer)
 	EXPECT_FALSE(Play({ TEXT("load save Castle") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("The server has no such save"));
 
-	ASSERT_TRUE(Play({ TEXT("load save Harbor") }));
+	ASSERT_TRUE(Play({ TEXT("load save Harbor"), TEXT("players") })) << "The list of players may arrive after her body.";
 	EXPECT_TRUE((*Server)->GetAuthGameMode<AKRGameMode>()->ShouldLoadSave());
 	EXPECT_FALSE(Play({ TEXT("delete save Harbor") })) << "Opening a map has ended her right.";
 
