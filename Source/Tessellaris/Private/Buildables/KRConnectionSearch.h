@@ -116,7 +116,8 @@ namespace KRConnectionSearch
 
 	/**
 	 * Returns how far an attachment must move along its line to where one of its side connections meets what was left there; 0 if there is nothing near. A
-	 * player puts an attachment back by eye, and otherwise it would only look joined. The finder returns what a connection meets on its way to and fro.
+	 * player puts an attachment back by eye, and otherwise it would only look joined. findOther gets a side connection and how far it may move forwards or
+	 * backwards, and returns what it would meet there, or null.
 	 */
 	template<class ConnectionType, class FinderType>
 	double FindShiftToSide( const TArray<ConnectionType>& connections, const FVector& direction, FinderType findOther )

@@ -75,7 +75,7 @@ public:
 	/** Moves the items to the belt that replaces this one. That belt also replaces the slower pieces of the line beside it that attachments and lifts hide. */
 	void Upgrade_Implementation( AActor* newActor ) override;
 
-	/** Returns these pieces, as far as they are slower than this speed. Whoever replaces this belt pays for them too. */
+	/** Returns the hidden pieces that are replaced together with this belt, which are those slower than the speed. Their price is part of the upgrade's. */
 	TArray<AKRBuildableConveyorBelt*> FindHiddenBelts( float speed ) const;
 
 	// --- Dismantling ---
@@ -141,7 +141,7 @@ protected:
 	TObjectPtr<UPhysicalMaterial> PhysicalMaterial;
 
 private:
-	/** What the hidden pieces had cost that were replaced together with this belt. */
+	/** What the hidden pieces had cost that were replaced together with this belt. It is refunded with the belt. */
 	UPROPERTY()
 	TArray<FInventoryStack> mHiddenReturns;
 

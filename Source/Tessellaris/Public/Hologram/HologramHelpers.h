@@ -94,7 +94,7 @@ struct TESSELLARIS_API FHologramHelpers
 	static TArray<AActor*> FindOverlappingActors(
 		const UWorld& world, FName profile, const FVector& centre, const FQuat& rotation, const FVector& extent, const TArray<AActor*>& ignoredActors );
 
-	/** Returns whether the actor exists, and is no building that has been dismantled and only dissolves. Unlike GetIsDismantled, this also works on a client. */
+	/** Returns whether the actor exists and is no dismantled building, which only dissolves. Unlike AKRBuildable::GetIsDismantled, this also works on clients. */
 	static bool IsStanding( const AActor* actor );
 
 	/**
