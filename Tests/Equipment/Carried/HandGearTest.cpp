@@ -153,6 +153,7 @@ TEST_F(HandGear, EachFoldedGigBecomesOneCartThatFoldsUpAgain)
 	LookAt(Ada, Field + FVector(400, 0, 0));
 	Tap(Ada, EKeys::LeftMouseButton);
 	ASSERT_EQ(FindCarts().Num(), 1);
+	EXPECT_FALSE(FindCarts()[0]->IsOwnedBy(Ada.OnServer)) << "It owns him while he drives, and his client may hear of that before it hears who owns the cart.";
 	EXPECT_EQ(HandsOf(Ada.OnServer).GetNumItems(Gear(TEXT("FoldedGig"))), 1);
 
 	Tap(Ada, EKeys::LeftMouseButton);

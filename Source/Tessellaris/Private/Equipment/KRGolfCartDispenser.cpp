@@ -133,7 +133,8 @@ void AKRGolfCartDispenser::Server_SpawnGolfCart_Implementation( FVector location
 	}
 
 	FActorSpawnParameters Parameters;
-	Parameters.Owner = GetOwner();
+	// If the character owned the vehicle, a client could see them own each other when he gets in, and would search for their connection for ever.
+	Parameters.Owner = Character->GetController();
 	Parameters.SpawnCollisionHandlingOverride = ESpawnActorCollisionHandlingMethod::AlwaysSpawn;
 	AActor* const Vehicle = GetWorld()->SpawnActor<AActor>( mGolfCartClass, location, Character->GetActorRotation(), Parameters );
 	if( !Vehicle )
