@@ -109,6 +109,12 @@ namespace
 	/** Returns whether a newer version of the game has written the save. */
 	bool IsOfNewerGame( const FSaveHeader& Save ) { return Save.SaveVersion > FSaveCustomVersion::LatestVersion; }
 
+	/** Returns the name of the lock that a server holds while it plays a session of this name. One session may have several worlds. */
+	FString GetNameLock( const FString& SessionName )
+	{
+		return TEXT( "Tessellaris session named " ) + SessionName + TEXT( " in " ) + FKRSavePlatform::ResolveLinks( UKRSaveSystem::GetSaveDirectoryPath() );
+	}
+
 	/** Finds the saves of the named session or, without a name, of all sessions, newest first. Leaves out the sessions that other servers play. */
 	FFoundSaves FindSaves( UWorld* World, const FString& SessionName )
 	{
@@ -122,7 +128,9 @@ namespace
 		TArray<FSaveHeader>& Saves = Found.Saves;
 		Saves.RemoveAll(
 			[ &SessionName ]( const FSaveHeader& Save ) { return !SessionName.IsEmpty() && !Save.SessionName.IsEmpty() && Save.SessionName != SessionName; } );
-		Found.IsPlayed = Saves.RemoveAll( []( const FSaveHeader& Save ) { return UKRSaveSession::IsPlayed( Save.SaveIdentifier ); } ) > 0;
+		const auto IsPlayed = []( const FSaveHeader& Save )
+		{ return UKRSaveSession::IsPlayed( Save.SaveIdentifier ) || !FSystemWideCriticalSection( GetNameLock( Save.SessionName ) ).IsValid(); };
+		Found.IsPlayed = Saves.RemoveAll( IsPlayed ) > 0;
 
 		// Of two saves with one date, the shorter name is the save itself and the longer one is what an interrupted write left.
 		Saves.StableSort( []( const FSaveHeader& A, const FSaveHeader& B )
@@ -191,14 +199,10 @@ namespace
 		return Session.MakeTravelURL();
 	}
 
-	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings, const FString& SessionName )
+	FString MakeNewSessionURL( const UDedicatedServerSettings& Settings )
 	{
 		FCommonSessionCreationSettings Session;
 		Session.MapAssetPath = Settings.mMap.GetAssetPath();
-		if( !SessionName.IsEmpty() )
-		{
-			Session.URLOptions.Add( AKRGameMode::SessionNameOption, SessionName );
-		}
 		return Session.MakeTravelURL() + Settings.mMapOptions;
 	}
 
@@ -294,6 +298,7 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return;
 	}
+	mNameLock.Reset(); // The world that held it is gone.
 	const bool IsLoaded = GameMode->ShouldLoadSave();
 	if( mIsTryingSaves && !IsLoaded )
 	{
@@ -308,11 +313,22 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		return; // Nobody can join, so the server ends.
 	}
-	if( const UKRSaveSession* const Session = GameMode->GetSaveSession(); Session && Session->IsCopyOfPlayedSession() ) // The main menu has none.
+	const FString& NamedSession = GetDefault<UDedicatedServerSettings>()->mSessionName;
+	const bool IsBegunAnew = !IsLoaded && !World->URL.HasOption( *AKRGameMode::LoadGameOption ) && !World->URL.HasOption( *AKRGameMode::SessionNameOption );
+	if( mPlaysNamedSession && IsBegunAnew && !NamedSession.IsEmpty() )
 	{
-		// If two servers played sessions of one name, the next start would go on with the one that was saved last. The blueprints come along.
-		GameMode->SetSaveSessionName( UKRSaveSystem::Get( World )->GenerateNewSessionName( World ) );
+		GameMode->SetSaveSessionName( NamedSession ); // Under another name, the next start would go back to the world before it.
 	}
+	if( const UKRSaveSession* const Session = GameMode->GetSaveSession() ) // The main menu has none.
+	{
+		if( Session->IsCopyOfPlayedSession() || !FSystemWideCriticalSection( GetNameLock( GameMode->GetSaveSessionName() ) ).IsValid() )
+		{
+			// If two servers played sessions of one name, the next start would go on with the one that was saved last. The blueprints come along.
+			GameMode->SetSaveSessionName( UKRSaveSystem::Get( World )->GenerateNewSessionName( World ) );
+		}
+		mNameLock.Emplace( GetNameLock( GameMode->GetSaveSessionName() ) );
+	}
+	mPlaysNamedSession = GameMode->GetSaveSessionName() == NamedSession;
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	if( mStartFrame == GFrameCounter )
@@ -468,9 +484,8 @@ bool UDedicatedServerSubsystem::HandleStartGameInstance()
 	const bool IsNewSession = Found.Saves.IsEmpty() && !Found.IsIncomplete;
 	const TGuardValue<bool> TryingSaves( mIsTryingSaves, !IsNewSession );
 	// If two servers played sessions of one name, the next start would go on with the one that was saved last.
-	const FString NewName = Found.IsPlayed ? FString() : Settings->mSessionName;
-	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings, NewName ) )
-									 : ContinueSession( GameInstance, Found.Saves, *Settings );
+	mPlaysNamedSession = !Found.IsPlayed;
+	const bool IsOpen = IsNewSession ? OpenSession( GameInstance, MakeNewSessionURL( *Settings ) ) : ContinueSession( GameInstance, Found.Saves, *Settings );
 	if( !IsOpen )
 	{
 		FPlatformMisc::RequestExitWithStatus( false, ExitStartFailed );

@@ -55,6 +55,8 @@ private:
 	TMap<FString, FFileStatData> mContentFiles;
 	/** Held as long as the server runs. */
 	TOptional<FSystemWideCriticalSection> mPlaceInSaveFolder;
+	/** A system-wide lock on the name of the session, held while one of its worlds is played. */
+	TOptional<FSystemWideCriticalSection> mNameLock;
 	/** The engine's frame counter when the server started. */
 	uint64 mStartFrame = 0;
 	/** The engine's frame counter at the last call of SaveForNextStart, and what that returned. */
@@ -64,6 +66,9 @@ private:
 	TOptional<TArray<FSaveHeader>> mSavesToTry;
 	/** True while the starting server opens one save after the other, until one loads. */
 	bool mIsTryingSaves = false;
+
+	/** Whether the server plays the session that the configuration names. A new world then belongs to this session, too. */
+	bool mPlaysNamedSession = false;
 
 	/** The sequence of the session that is being opened, referenced here so that it is not garbage collected. */
 	UPROPERTY( Transient )

@@ -94,8 +94,7 @@ TEST_F(FSavesOfServers, AStartTellsThatItsSaveComesFromTheFuture)
 
 TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithItAfterAnotherOneHasPlayedHere)
 {
-	std::filesystem::create_directories(Folder + "/Config/LinuxServer");
-	std::ofstream(Folder + "/Config/LinuxServer/Game.ini") << "[/Script/DedicatedServer.DedicatedServerSettings]\nmSessionName=Harbor\n";
+	NameSession();
 	FServerProcess First(With());
 	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
 	First.Type("TriggerWorldSave Mine");
@@ -112,6 +111,32 @@ TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithItAfterAnotherOneHasPl
 	First.Wait();
 	FServerProcess Next(With());
 	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Mine'")) << Next.GetOutput();
+}
+
+TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithTheNewWorldThatHasBegunInIt)
+{
+	NameSession();
+	for (const char* Save : { "First", "Second" })
+	{
+		FServerProcess Server(With());
+		ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+		Server.Type("servertravel Start?startloc=Meadow");
+		ASSERT_TRUE(Server.WaitFor("is opened as a new world")) << Server.GetOutput();
+		{
+			FServerProcess Other(With());
+			EXPECT_TRUE(Other.WaitFor("is opened as a new world")) << "It goes on with the old world, which has the same name:\n" << Other.GetOutput();
+			Other.Type("quit");
+			EXPECT_EQ(Other.Wait(), 0);
+		}
+		Server.Type(std::string("TriggerWorldSave ") + Save);
+		ASSERT_TRUE(Server.WaitFor(std::string(Save) + ".sav")) << Server.GetOutput();
+		FServerProcess Guest(With({ "Start?loadgame=Harbor 2_left" }));
+		EXPECT_TRUE(Guest.WaitFor("The session 'SERVER-SESSION")) << "Two servers play sessions of one name:\n" << Guest.GetOutput();
+		Server.Send(SIGKILL);
+		Server.Wait();
+		FServerProcess Next(With());
+		EXPECT_TRUE(Next.WaitFor(std::string("Going on with the save '") + Save + "'")) << Next.GetOutput();
+	}
 }
 
 TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves)

@@ -1,4 +1,4 @@
-#include "ProgramProcess.h"
+#include "SavesOfServers.h"
 
 #include <gtest/gtest.h>
 
@@ -233,16 +233,17 @@ TEST(Server, LetsPlayersInAndTakesThemAlong)
 	EXPECT_EQ(Player.GetOutput().find("Still connecting", LengthBefore), std::string::npos) << "that advice is for somebody who joins\n" << Player.GetOutput();
 }
 
-TEST(Server, RestartsOnScheduleAndTakesItsPlayersAlong)
+TEST_F(FSavesOfServers, ARestartOnScheduleGoesOnWithTheNamedSessionAndTakesItsPlayersAlong)
 {
-	FServerProcess Server({ "-log", "-logcmds=LogUserSetting Verbose", "-dpcvars=KRGameMode.MinimumDedicatedServerUptimeBeforeRestart=0" });
+	NameSession();
+	FServerProcess Server(With({ "-log", "-logcmds=LogUserSetting Verbose", "-dpcvars=KRGameMode.MinimumDedicatedServerUptimeBeforeRestart=0" }));
 	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
 	FClientProcess Ada(Server, "?Name=Ada");
 	ASSERT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
 
 	ASSERT_TRUE(ScheduleRestartSoon(Server)) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("_continue.sav")) << Server.GetOutput();
-	EXPECT_TRUE(Server.WaitFor("is opened from its save")) << Server.GetOutput();
+	EXPECT_TRUE(Server.WaitFor("The session 'Harbor #2' is opened from its save")) << Server.GetOutput();
 	EXPECT_TRUE(Server.WaitFor("Ada has joined")) << Server.GetOutput();
 	Server.Type("quit");
 	EXPECT_EQ(Server.Wait(), 0) << Server.GetOutput();

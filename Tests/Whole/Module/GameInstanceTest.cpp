@@ -405,8 +405,8 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		bool bContinue;
 		const TCHAR* Options;
 	} Cases[] = { { TEXT("Mine"), true, TEXT("?DayLength=20?loadgame=New") }, { TEXT(""), true, TEXT("?DayLength=20?loadgame=Other") },
-		{ TEXT("Third"), true, TEXT("?sessionName=Third?SampleFactory?skiponboarding?startloc=Meadow") },
-		{ TEXT("Mine"), false, TEXT("?sessionName=Mine?SampleFactory?skiponboarding?startloc=Meadow") } };
+		{ TEXT("Third"), true, TEXT("?SampleFactory?skiponboarding?startloc=Meadow") },
+		{ TEXT("Fourth"), false, TEXT("?SampleFactory?skiponboarding?startloc=Meadow") } };
 	for (const auto& Case : Cases)
 	{
 		Settings->mSessionName = Case.Session;
@@ -415,6 +415,7 @@ TEST_F(FGameInstance, AServerGoesOnWithTheNewestSaveOfItsSession)
 		Game.StartGameInstance();
 		EXPECT_EQ(Game.GetWorld()->URL.Map, TEXT("/Game/Maps/Start"));
 		EXPECT_EQ(Game.GetWorld()->URL.GetOptionsText(), Case.Options);
+		EXPECT_EQ(Game.GetWorld()->GetAuthGameMode<AKRGameMode>()->GetSaveSessionName(), *Case.Session ? Case.Session : TEXT("Yours"));
 	}
 	IFileManager::Get().DeleteDirectory(*Folder, false, true);
 }
