@@ -357,3 +357,16 @@ TEST_F(TruckStations, ALoadedWorldGoesOnWithDockedTrucksAndRecordings)
 	Advance(3.0);
 	EXPECT_EQ(First.GetWaitTime(), WaitTime + 3.f);
 }
+
+TEST_F(TruckStations, ATruckThatIsOlderThanItsStationIsRefuelledThereAfterALoad)
+{
+	OpenYard();
+	SpawnTruck(*Server, Moor)->GetFuelInventory()->Empty();
+	Build(Moor).GetFuelInventory()->AddStack(FInventoryStack(100, Peat()));
+
+	Server = &Restart(*Server);
+	GivePower(FindActor<AKRBuildableDockingStation>(*Server));
+	EXPECT_FALSE(FindActor<AKRWheeledVehicle>(*Server)->HasFuel());
+	Advance(3.0);
+	EXPECT_TRUE(FindActor<AKRWheeledVehicle>(*Server)->HasFuel());
+}

@@ -70,6 +70,14 @@ void AKRBuildableDockingStation::BeginPlay()
 	{
 		mDockArea->OnComponentBeginOverlap.AddDynamic( this, &AKRBuildableDockingStation::OnDockAreaBeginOverlap );
 		mDockArea->OnComponentEndOverlap.AddDynamic( this, &AKRBuildableDockingStation::OnDockAreaEndOverlap );
+
+		// Vehicles that were loaded before the station touched the area when nobody listened yet.
+		TArray<AActor*> Parked;
+		mDockArea->GetOverlappingActors( Parked, AKRWheeledVehicle::StaticClass() );
+		for( AActor* const Vehicle : Parked )
+		{
+			CastChecked<AKRWheeledVehicle>( Vehicle )->FindRefuelingStation();
+		}
 	}
 	AdoptTargets();
 }
