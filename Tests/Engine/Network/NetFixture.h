@@ -37,4 +37,8 @@ public:
 	}
 	static ANetPlayerController* PlayerOf(const FTestWorld& Client) { return Cast<ANetPlayerController>(Client.GetPlayer()); }
 	static ANetPlayerController* PlayerAtServer(const FTestWorld& Server) { return Cast<ANetPlayerController>(Server->GetFirstPlayerController()); }
+	static uint16 GetPort(const FTestWorld& Client) { return Client->GetNetDriver()->GetSocket()->GetLocalAddress().Port; }
 };
+
+/** The suite of the tests of connections, which stand in several files. */
+using FConnections = FNetFixture;
