@@ -1,4 +1,5 @@
 #include "Belts.h"
+#include "Blueprints/KRBlueprintProxy.h"
 #include "Buildables/KRBuildableConveyorAttachment.h"
 #include "Buildables/KRBuildableResourceExtractorBase.h"
 #include "Buildables/KRBuildableGenerator.h"
@@ -16,6 +17,7 @@
 #include "Machines.h"
 #include "Math/RandomStream.h"
 #include "FactoryBuilder.h"
+#include "Player/KRPlayerState.h"
 #include "Progression/KRTutorialIntroManager.h"
 #include "Resources/KRResourceNode.h"
 #include "Resources/KRWildCardDescriptor.h"
@@ -42,6 +44,28 @@ namespace
 		}
 
 		void AimAlong(AKRBuildableConveyorBelt* Belt, double Offset) { AimAtPointOf(Belt, Belt->GetActorLocation() + FVector(Offset, 0, 0)); }
+
+		/** Builds two splitters into a slow belt, which hide the piece between them, and returns the second one. */
+		const AKRBuildable* HideBelt()
+		{
+			AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1200 })[0];
+			Belt->SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
+			Hold(SplitterRecipe);
+			AimAlong(Belt, 500);
+			const AKRBuildable* const First = Build();
+			Hold(SplitterRecipe);
+			AimAlong(CastChecked<AKRBuildableConveyorBelt>(GetOutput(First)->GetConnectedBuildable()), 200);
+			return Build();
+		}
+
+		/** Replaces the belt that is linked to a port, which the splitter at its other end must not hide. */
+		void ReplaceBelt(const UKRFactoryConnectionComponent* Port, const TCHAR* Recipe)
+		{
+			Unlock({ Recipe });
+			Hold(Recipe);
+			AimAlong(CastChecked<AKRBuildableConveyorBelt>(Port->GetConnectedBuildable()), 300);
+			Build(Port->GetConnectedBuildable());
+		}
 	};
 }
 
@@ -377,6 +401,41 @@ TEST_F(MachineHolograms, WhoBuildsAFasterBeltPaysForThePiecesThatSplittersHide)
 	EXPECT_EQ(CountPlates(), NumPlates);
 }
 
+TEST_F(MachineHolograms, AHiddenPieceOfBeltKeepsItsPaintAndItsBlueprintWhenItIsReplaced)
+{
+	const AKRBuildable* const Splitter = HideBelt();
+	FFactoryCustomizationData Paint;
+	Paint.SwatchDesc = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
+	AKRBlueprintProxy* const Blueprint = Server->SpawnActor<AKRBlueprintProxy>();
+	GetInput(Splitter)->GetConnectedBuildable()->SetCustomizationData_Native(Paint, false);
+	GetInput(Splitter)->GetConnectedBuildable()->SetBlueprintProxy(Blueprint);
+	ReplaceBelt(GetOutput(Splitter), TEXT("Conveyors/Recipe_BeltSteel"));
+	AKRBuildable* const Hidden = GetInput(Splitter)->GetConnectedBuildable();
+	EXPECT_EQ(Hidden->GetClass(), LoadContentClass(FastBelt));
+	EXPECT_EQ(Hidden->GetCustomizationData_Native().SwatchDesc, Paint.SwatchDesc);
+	EXPECT_EQ(Hidden->GetBlueprintProxy(), Blueprint);
+}
+
+TEST_F(MachineHolograms, AHiddenPieceOfBeltIsNotReplacedByASlowerOne)
+{
+	const AKRBuildable* const Splitter = HideBelt();
+	ReplaceBelt(GetOutput(Splitter), TEXT("Conveyors/Recipe_BeltSteel"));
+	ReplaceBelt(GetOutput(Splitter), TEXT("Conveyors/Recipe_BeltRubber"));
+	EXPECT_EQ(GetInput(Splitter)->GetConnectedBuildable()->GetClass(), LoadContentClass(FastBelt));
+}
+
+TEST_F(MachineHolograms, WhoBuildsForFreeIsGivenNothingForAHiddenPieceOfBelt)
+{
+	const AKRBuildable* const Splitter = HideBelt();
+	CastChecked<AKRCharacterPlayer>(Ada.OnServer->GetOwner())->GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	const int32 NumPlates = Ada.Count();
+	for (const TCHAR* Recipe : { TEXT("Conveyors/Recipe_BeltRubber"), TEXT("Conveyors/Recipe_BeltSteel") })
+	{
+		ReplaceBelt(GetOutput(Splitter), Recipe);
+		EXPECT_EQ(Ada.Count(), NumPlates);
+	}
+}
+
 TEST_F(MachineHolograms, TheBeltGoesOnWhenOneOfTwoSplittersOfAnOlderSaveGoes)
 {
 	const AKRBuildable* const Upstream = SpawnBeltRun(Server, FastBelt, Site + FVector(0, 0, 100), { 300 })[0];
@@ -433,6 +492,27 @@ TEST_F(MachineHolograms, ASplitterSnapsToAFreeEndAndStacksOnAnother)
 		AimAtPointOf(Splitter, Splitter->GetActorLocation() + FVector(100, 0, Aim));
 		EXPECT_TRUE(IsNear(Held()->GetActorLocation(), Splitter->GetActorLocation() + FVector(0, 0, Height)));
 	}
+}
+
+TEST_F(MachineHolograms, AMergerIsNotStackedIntoASplitter)
+{
+	const TCHAR* const MergerRecipe = TEXT("Conveyors/Recipe_Merger");
+	Unlock({ MergerRecipe });
+	AKRBuildable* const Lower = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(0, 0, 300));
+	AKRBuildable* const Upper = Put(TEXT("Conveyors/Build_Splitter"), Site + FVector(0, 0, 500));
+	Hold(MergerRecipe);
+	for (const auto& [Splitter, Aim, bHasRoom] :
+		{ std::tuple(Upper, 50, true), std::tuple(Upper, -10, false), std::tuple(Lower, 50, false), std::tuple(Lower, -10, true) })
+	{
+		AimAtPointOf(Splitter, Splitter->GetActorLocation() + FVector(100, 0, Aim));
+		EXPECT_EQ(Held()->CanConstruct(), bHasRoom) << Aim;
+		EXPECT_NE(Judge().Contains(TEXT("EncroachingClearance")), bHasRoom) << Aim;
+	}
+
+	// An older save may have two in one place, and so may a blueprint.
+	Put(TEXT("Conveyors/Build_Merger"), Upper->GetActorLocation());
+	Hold(TEXT("Conveyors/Recipe_Sorter"));
+	EXPECT_FALSE(Judge(Upper).Contains(TEXT("EncroachingClearance"))) << "when it replaces the splitter";
 }
 
 TEST_F(MachineHolograms, ASplitterNeverStandsUnjoinedInABelt)

@@ -390,6 +390,18 @@ void AKRConveyorAttachmentHologram::GetIgnoredClearanceActors( TArray<AActor*>& 
 	}
 }
 
+TSubclassOf<UKRConstructDisqualifier> AKRConveyorAttachmentHologram::GetConstructDisqualifierFromClearanceOverlap(
+	const EClearanceOverlapResult& overlapResult, AActor* otherActor ) const
+{
+	constexpr double SamePlaceDistance = 10.0;
+	if( !mUpgradedConveyorAttachment && Cast<AKRBuildableConveyorAttachment>( otherActor )
+		&& FVector::Dist( otherActor->GetActorLocation(), GetActorLocation() ) <= SamePlaceDistance )
+	{
+		return UKRCDEncroachingClearance::StaticClass();
+	}
+	return Super::GetConstructDisqualifierFromClearanceOverlap( overlapResult, otherActor );
+}
+
 void AKRConveyorAttachmentHologram::CheckValidPlacement()
 {
 	if( IsValid( mUpgradedConveyorAttachment ) )

@@ -35,6 +35,9 @@ public:
 	void PostHologramPlacement( const FHitResult& hitResult ) override;
 	AActor* GetUpgradedActor() const override;
 	void GetIgnoredClearanceActors( TArray<AActor*>& out_ignoredActors ) const override;
+	/** Attachments may overlap, but none is built into the place of another. Where two stand in one place already, each can still be replaced. */
+	TSubclassOf<UKRConstructDisqualifier> GetConstructDisqualifierFromClearanceOverlap(
+		const EClearanceOverlapResult& overlapResult, AActor* otherActor ) const override;
 	float GetHologramHoverHeight() const override { return 100.f; }
 	bool CanNudgeHologram() const override;
 	int32 GetRotationStep() const override;
