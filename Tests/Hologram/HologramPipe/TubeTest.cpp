@@ -206,6 +206,36 @@ TEST_F(Tubes, AnAttachmentInAGapJoinsTheTubesAtBothItsEnds)
 	}
 }
 
+TEST_F(Tubes, ATubeThatIsCutBehindATravellerStaysJoinedToTheNextOne)
+{
+	AKRBuildablePipeHyper* const First = PutTube(TubeStart, TubeStart + FVector(2000, 0, 0));
+	const AKRBuildablePipeHyper* const Next = PutTube(TubeStart + FVector(2000, 0, 0), TubeStart + FVector(9000, 0, 0));
+	First->GetConnection1()->SetConnection(Next->GetConnection0());
+	Replicate();
+	ASSERT_TRUE(GetTraveller()->GetKRMovementComponent()->EnterPipeHyperDirect(First->GetConnection0(), 1.f));
+	ASSERT_TRUE(AdvanceUntil([&] { return GetTraveller()->GetActorLocation().X > TubeStart.X + 1800; }, 10));
+
+	// He reaches the end of the old tube before that has dissolved.
+	Host.Gun->Hold(TEXT("Pipes/Recipe_TubeFork"));
+	Host.Gun->AimAt(TubeStart + FVector(500, 0, 0));
+	Host.Build<AKRBuildable>();
+	Advance(3);
+	EXPECT_GT(GetTraveller()->GetActorLocation().X, TubeStart.X + 3000);
+	const UKRPipeConnectionComponentBase* const Joint = Next->GetConnection0();
+	EXPECT_TRUE(Joint->IsConnected() && Joint->GetConnection()->GetConnection() == Joint);
+}
+
+TEST_F(Tubes, ATravellerLeavesTheOpenEndFreeThatHePasses)
+{
+	const AKRBuildablePipeHyper* const Open = PutTube(TubeStart, TubeStart + FVector(1000, 0, 0));
+	const AKRBuildablePipeHyper* const First = PutTube(TubeStart + FVector(0, 50, 0), TubeStart + FVector(1000, 50, 0));
+	const AKRBuildablePipeHyper* const Next = PutTube(TubeStart + FVector(1000, 50, 0), TubeStart + FVector(2000, 50, 0));
+	First->GetConnection1()->SetConnection(Next->GetConnection0());
+	ASSERT_TRUE(GetTraveller()->GetKRMovementComponent()->EnterPipeHyperDirect(Open->GetConnection0(), 1.f));
+	ASSERT_TRUE(AdvanceUntil([&] { return !GetTraveller()->GetKRMovementComponent()->IsInHyperPipe(); }, 10));
+	EXPECT_FALSE(Open->GetConnection1()->IsConnected());
+}
+
 TEST_F(Tubes, WhatIsJoinedToATubeStandsInTheSameBlueprintDesigner)
 {
 	auto* const Designer = Put<AKRBuildableBlueprintDesigner>(TEXT("Blueprints/Build_DraftingHall"), Site);

@@ -64,12 +64,7 @@ static IKRPipeHyperInterface* GetPipeHyperInterface( const TWeakObjectPtr<AActor
 /** Returns the connector that is attached to an end of a piece, or null. */
 static UKRPipeConnectionComponentBase* GetAttachedTube( UKRPipeConnectionComponentBase* end )
 {
-	if( !IsValid( end ) )
-	{
-		return nullptr;
-	}
-	end->UpdateClientCachedConnection();
-	return end->IsConnected() ? end->GetConnection() : nullptr;
+	return IsValid( end ) ? end->UpdateClientCachedConnection() : nullptr;
 }
 
 /** Returns the free place that is nearest to where a player leaves the tubes. One may lead through a hill, and end or break there. */

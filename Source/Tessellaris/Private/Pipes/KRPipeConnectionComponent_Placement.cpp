@@ -1,10 +1,6 @@
 #include "Pipes/KRPipeConnectionComponent.h"
 
 #include "Buildables/KRConnectionSearch.h"
-#include "Net/Core/PushModel/PushModel.h"
-
-/** How far from a connector a client searches for the partner that it has not received. */
-static constexpr float ClientPipePairingRadius = 80.f;
 
 UKRPipeConnectionComponentBase* UKRPipeConnectionComponentBase::FindOverlappingConnection(
 	const UKRPipeConnectionComponentBase* component, const FVector& location, const AActor* actor, float radius )
@@ -21,16 +17,17 @@ UKRPipeConnectionComponentBase* UKRPipeConnectionComponentBase::FindCompatibleOv
 	return component ? FindOverlappingConnection( component, location, actor, radius ) : nullptr;
 }
 
-void UKRPipeConnectionComponentBase::UpdateClientCachedConnection()
+UKRPipeConnectionComponentBase* UKRPipeConnectionComponentBase::UpdateClientCachedConnection()
 {
 	if( IsConnected() )
 	{
-		return;
+		return mConnectedComponent;
 	}
+	constexpr float MaxGap = 80.f;
 	const FVector Location = GetComponentLocation();
-	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( GetWorld(), Location, ClientPipePairingRadius, 0.f );
+	const TArray<FOverlapResult> Overlaps = KRConnectionSearch::FindOverlaps( GetWorld(), Location, MaxGap, 0.f );
 
-	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( ClientPipePairingRadius ) };
+	KRConnectionSearch::TNearest<UKRPipeConnectionComponentBase> Nearest{ nullptr, FMath::Square( MaxGap ) };
 	for( UKRPipeConnectionComponentBase* const Candidate : KRConnectionSearch::GetOverlappedConnections<UKRPipeConnectionComponentBase>( Overlaps, false ) )
 	{
 		if( Candidate != this && CanSnapTo( Candidate ) && !KRConnectionSearch::IsSnapOnly( Candidate ) && Candidate->IsConnected() )
@@ -38,6 +35,9 @@ void UKRPipeConnectionComponentBase::UpdateClientCachedConnection()
 			Nearest.Offer( Candidate, static_cast<float>( FVector::DistSquared( Location, Candidate->GetComponentLocation() ) ) );
 		}
 	}
-	mConnectedComponent = Nearest.Connection;
-	MARK_PROPERTY_DIRTY_FROM_NAME( UKRPipeConnectionComponentBase, mConnectedComponent, this );
+	if( !OwnerHasAuthority() )
+	{
+		mConnectedComponent = Nearest.Connection;
+	}
+	return Nearest.Connection;
 }

@@ -75,8 +75,11 @@ public:
 	static UKRPipeConnectionComponentBase* FindCompatibleOverlappingConnection(
 		const UKRPipeConnectionComponentBase* component, const FVector& location, const AActor* actor, float radius );
 
-	/** On a client that has not received the link, takes the nearest linked connector as the partner. The other side does not change. */
-	void UpdateClientCachedConnection();
+	/**
+	 * Returns the linked connector. If there is none, returns the nearest one of this class that is linked to another: a client may not have received the link,
+	 * and a tube that is replaced under a traveller has lost its own. Only a client keeps what it has found as the partner. The other side does not change.
+	 */
+	UKRPipeConnectionComponentBase* UpdateClientCachedConnection();
 
 protected:
 	UPROPERTY( EditDefaultsOnly, Category = "Connection" )
