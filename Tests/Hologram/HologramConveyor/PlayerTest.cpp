@@ -4,8 +4,11 @@
 #include "Builders.h"
 #include "Components/InstancedStaticMeshComponent.h"
 #include "ConveyorBuilders.h"
+#include "Equipment/KRActorClearanceData.h"
 #include "Lifts.h"
 #include "Lightweights.h"
+#include "Pipes.h"
+#include "ValueOf.h"
 
 namespace
 {
@@ -156,4 +159,34 @@ TEST_F(BeltLayer, BuildsNothingIntoTheGroundOrAFloorWhenHeClicksAgain)
 		Replicate();
 	}
 	EXPECT_EQ(FindStanding<AKRBuildableConveyorAttachment>(Server).Num(), 2);
+}
+
+TEST_F(BeltLayer, SeesMarkersOnlyAtConnectionsThatAreStillFree)
+{
+	constexpr const TCHAR* MachineRecipe = TEXT("Machines/Recipe_Washery");
+	Unlock({ MachineRecipe });
+	AKRBuildable* const Machine = Put(TEXT("Machines/Build_Washery"), Site);
+	Replicate();
+	Bo.Choose(MachineRecipe);
+	Bo.LookAt(Site + FVector(1200, -600, 0));
+
+	// Both lines reach the machine while he holds the hologram.
+	const FVector PipeEnd = FindComponent<UKRPipeConnectionComponent>(Machine, TEXT("PipeOutput0"))->GetComponentLocation();
+	SpawnBeltRun(Server, SlowBelt, GetOutput(Machine)->GetComponentLocation(), { 500 }, GetOutput(Machine));
+	SpawnPipe(Server, PipeEnd, PipeEnd + FVector(500, 0, 0), FindComponent<UKRPipeConnectionComponent>(Machine, TEXT("PipeOutput0")));
+	Replicate();
+	int32 NumFree = 0;
+	for (const FActorClearanceData& Data : ValueOf<TArray<FActorClearanceData>>(&Bo.BuildState(), TEXT("mProximateClearances")))
+	{
+		if (Data.Actor->GetActorLocation().Equals(Site))
+		{
+			EXPECT_EQ(Data.mConnectionComponents.Num(), 4);
+			for (const FConnectionRepresentation& Marker : Data.mConnectionComponents)
+			{
+				NumFree += Marker.mConnectionRepresentation->IsVisible();
+				EXPECT_NE(Marker.mConnectionRepresentation->IsVisible(), Marker.mConnectionComponent->GetName().Contains(TEXT("Output")));
+			}
+		}
+	}
+	EXPECT_EQ(NumFree, 2);
 }

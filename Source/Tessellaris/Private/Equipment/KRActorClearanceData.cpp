@@ -34,6 +34,14 @@ namespace
 		}
 	}
 
+	/** Returns whether an item port or a pipe connection is taken. Clients know this of an item port, but not its partner. */
+	bool IsLinked( const UKRConnectionComponent* connection )
+	{
+		const UKRFactoryConnectionComponent* const Port = Cast<UKRFactoryConnectionComponent>( connection );
+		const UKRPipeConnectionComponentBase* const Pipe = Cast<UKRPipeConnectionComponentBase>( connection );
+		return ( Port && Port->IsConnected() ) || ( Pipe && Pipe->IsConnected() );
+	}
+
 	/** Returns the tag of the markers to which the belt cannot connect, because it starts at one of the same direction; none if there are none. */
 	FName GetTagOfUselessMarkers( const AKRConveyorBeltHologram& belt )
 	{
@@ -155,8 +163,7 @@ void FActorClearanceData::UpdateConnectionMarkers( const AKRHologram* hologram )
 	{
 		if( IsValid( Marker.mConnectionRepresentation ) )
 		{
-			const UKRFactoryConnectionComponent* const ItemConnection = Cast<UKRFactoryConnectionComponent>( Marker.mConnectionComponent );
-			const bool IsFree = !ItemConnection || !ItemConnection->GetConnection();
+			const bool IsFree = !IsLinked( Marker.mConnectionComponent );
 			Marker.mConnectionRepresentation->SetVisibility( IsFree && !IsTakenByBelt && !Marker.mConnectionRepresentation->ComponentHasTag( UselessTag ) );
 		}
 	}
