@@ -451,6 +451,26 @@ TEST_F(BuildEffect, ABeltOrAPipeWithASkinStaysHiddenDuringItsEffect)
 	EXPECT_TRUE(IsShown(Buildings[0]) && IsShown(Buildings[1]));
 }
 
+TEST_F(BuildEffect, EachBeltOfABlueprintMaterialisesAlsoAtAClient)
+{
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	constexpr int32 NumBuilt = 3;
+	for (const int32 FirstBuilt : { 0, 1 }) // Its belts begin a line, or continue one. Both lines go on behind it.
+	{
+		const TArray<AKRBuildableConveyorBelt*> Line = SpawnBeltRun(Server, SlowBelt, FVector(0, 1000 * FirstBuilt, 0), { 800, 800, 800, 800, 800 });
+		Advance(1.0);
+		AKRBuildEffectActor* const Effect = SpawnBlueprintEffect(Client);
+		for (int32 Index = FirstBuilt; Index < FirstBuilt + NumBuilt; ++Index)
+		{
+			EXPECT_TRUE(FindBuildingAt(Client, Line[Index]->GetActorLocation())->HandleBlueprintSpawnedBuildEffect(Effect));
+		}
+		const auto CountSegments = [Effect] { return GetProxies<USplineMeshComponent>(Effect).Num(); };
+		ASSERT_TRUE(AdvanceUntil([&] { return CountSegments() > 0; }));
+		EXPECT_EQ(CountSegments(), NumBuilt * 5);
+	}
+}
+
 TEST_F(BuildEffect, TheLegacyEffectOfABeltOrAPipePlaysOnSegmentsAlongItsSpline)
 {
 	const TArray<AKRBuildable*> Buildings = BuildBeltAndPipe(Open(), [](AKRBuildable& New) { SetValue(&New, TEXT("bForceLegacyBuildEffect"), true); });

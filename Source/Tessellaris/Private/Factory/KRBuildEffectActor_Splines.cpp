@@ -24,9 +24,13 @@ namespace BuildEffectSplines
 		return IsLinked( connection ) ? Cast<AKRBuildablePipeBase>( connection->GetConnection()->GetOwner() ) : nullptr;
 	}
 
-	/** Returns the belts that a building feeds; if there are none, those that nothing feeds. */
+	/** Returns the belts that a building feeds; if there are none, those that nothing feeds. A client does not know what feeds a belt, and takes all of them. */
 	static TArray<AKRBuildableConveyorBelt*> FindSources( const TArray<AKRBuildableConveyorBelt*>& belts )
 	{
+		if( !belts.IsEmpty() && !belts[ 0 ]->HasAuthority() )
+		{
+			return belts;
+		}
 		const auto HasFreeInput = []( const AKRBuildableConveyorBelt* belt ) { return !belt->GetConnection0()->IsConnected(); };
 		const TArray<AKRBuildableConveyorBelt*> Fed = belts.FilterByPredicate(
 			[ & ]( const AKRBuildableConveyorBelt* belt ) { return !HasFreeInput( belt ) && !GetLinkedBelt( belt->GetConnection0() ); } );
