@@ -221,10 +221,11 @@ namespace
 			if (Component->HasAnyFlags(RF_DefaultSubObject))
 			{
 				AddValues(Component, Prefix + Component->GetName() + TEXT("."), FindOnServer, bWithFunctions, Values);
-				if (const auto* const Mesh = Cast<UKRColoredInstanceMeshProxy>(Component))
-				{
-					Values.Add(Prefix + Component->GetName() + TEXT(" colours"), DescribeColors(*Mesh));
-				}
+			}
+			if (const auto* const Mesh = Cast<UKRColoredInstanceMeshProxy>(Component))
+			{
+				// The content adds most of these, so they are no default subobjects.
+				Values.Add(Prefix + Component->GetName() + TEXT(" colours"), DescribeColors(*Mesh));
 			}
 		}
 		return Values;

@@ -71,7 +71,6 @@ TEST_F(Indicators, ALampKeepsItsStatusThroughPaintAndThroughLosingItsInstance)
 {
 	AKRBuildableManufacturer* const Roller = SpawnRoller(Open(), nullptr);
 	UKRProductionIndicatorInstanceComponent* const Lamp = LampOf(Roller);
-	Lamp->ForceUpdateVisuals();
 	EXPECT_EQ(Shown(Roller), Error);
 
 	Lamp->SetInstanced(false);

@@ -3,6 +3,7 @@
 #include "FindActor.h"
 #include "Equipment/KRBuildGun.h"
 #include "HandsFixture.h"
+#include "KRGameState.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
 #include "WheeledVehicles/KRWheeledVehicle.h"
 #include "Math/RandomStream.h"
@@ -160,6 +161,7 @@ TEST_F(ViewSweep, WhoWatchesWhoReturnsAndWhoJoinsSeeTheSameAfterAllHasChanged)
 			IKRDismantleInterface::Execute_Dismantle(Building);
 		}
 	}
+	AKRGameState::Get(Server.Get())->Server_SetBuildableLightColorSlot(0, FLinearColor::Blue);
 	Advance(5.0);
 	Put(Traveller, Site);
 	for (const int32 Seed : { 1, 7, 8 })

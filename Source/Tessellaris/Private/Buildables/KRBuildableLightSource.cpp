@@ -33,8 +33,9 @@ void AKRBuildableLightSource::BeginPlay()
 {
 	Super::BeginPlay();
 
-	// The colour comes first, because the steps below may already show it.
+	// A client has shown the replicated values already, but without the colour.
 	UpdateCurrentLightColor();
+	UpdateMeshDataAndHandles();
 	if( !HasAuthority() )
 	{
 		return;

@@ -34,6 +34,8 @@ public:
 	void EndBuildEffect();
 
 private:
+	void ShowProductionStatus();
+
 	AKRBuildable& Building;
 };
 
@@ -99,14 +101,20 @@ void FBuildingEffects::ShowWithoutBuildEffect()
 	FKRBackgroundThread::RegisterActor( Building );
 	SetupInstancesOnce( false );
 	Building.ApplyHasPowerCustomData(); // A client may have received the state of the building before it had instances to show it.
+	ShowProductionStatus();
+}
+
+void FBuildingEffects::ShowProductionStatus()
+{
+	Building.ForEachComponent<UKRProductionIndicatorInstanceComponent>(
+		false, []( UKRProductionIndicatorInstanceComponent* indicator ) { indicator->ForceUpdateVisuals(); } );
 }
 
 void FBuildingEffects::EndBuildEffect()
 {
 	Building.mIsPlayingBuildEffect = false;
 	Building.mBuildEffectInstignator = nullptr;
-	Building.ForEachComponent<UKRProductionIndicatorInstanceComponent>(
-		false, []( UKRProductionIndicatorInstanceComponent* indicator ) { indicator->ForceUpdateVisuals(); } );
+	ShowProductionStatus();
 	if( Building.mIsLookedAtForDismantle )
 	{
 		Building.TogglePendingDismantleMaterial( true );
