@@ -250,4 +250,13 @@ TEST_F(Clipboard, OnlyThePlayerWhoOpenedAMachineGetsItsReadouts)
 		EXPECT_NEAR(Seen->GetProductionProgress(), bOpened ? Roller->GetProductionProgress() : 0.f, 0.1f);
 		EXPECT_EQ(Seen->GetInputInventory()->GetNumItems(Ore), bOpened ? 30 : 0);
 	}
+
+	// She comes back to a machine that has run on and stands.
+	IKRUseableInterface::Execute_UnregisterInteractingPlayer(Roller, AdaOnServer);
+	Play(1);
+	Roller->SetIsProductionPaused(true);
+	Play(3);
+	IKRUseableInterface::Execute_RegisterInteractingPlayer(Roller, AdaOnServer);
+	Play(1);
+	EXPECT_EQ(FindBuildingAt<AKRBuildableManufacturer>(Ada, Here)->GetProductionProgress(), Roller->GetProductionProgress());
 }

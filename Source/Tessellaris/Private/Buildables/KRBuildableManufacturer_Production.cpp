@@ -54,12 +54,7 @@ void AKRBuildableManufacturer::Factory_TickProducing( float dt )
 		return;
 	}
 	mCurrentManufacturingProgress = Progress;
-
-	// Only interacting players receive the progress, and one who starts to interact gets the current value anyway.
-	if( !mInteractingPlayers.IsEmpty() )
-	{
-		mPropertyReplicator.MarkPropertyDirty( FactoryReadout::ManufacturingProgress );
-	}
+	mPropertyReplicator.MarkPropertyDirty( FactoryReadout::ManufacturingProgress );
 
 	if( mCurrentManufacturingProgress >= 1.f )
 	{
