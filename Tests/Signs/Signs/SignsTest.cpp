@@ -399,6 +399,9 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 	EXPECT_EQ(Board->mSignPoles[0]->mHeight, 400.f);
 	EXPECT_TRUE(IsNear(Board->GetActorLocation(), Site + FVector(0, 0, 450)));
 	Advance(5);
+	TArray<AActor*> Parts;
+	IKRDismantleInterface::Execute_GetChildDismantleActors(FindBuildableAt(Ada.GetWorld(), Board->GetActorLocation()), Parts);
+	EXPECT_EQ(Parts.Num(), 1) << "Ada's gun marks the pole too, and counts what it gives back.";
 
 	const FTransform Frame = Board->GetActorTransform();
 	Ada.Gun->Hold(TEXT("Signs/Recipe_Plaque"));
@@ -407,6 +410,26 @@ TEST_F(Signs, AClientPlacesASignOnAPoleAndAnotherOnTopOfIt)
 	const AKRBuildableWidgetSign* const Plaque = Ada.Build<AKRBuildableWidgetSign>();
 	EXPECT_TRUE(Plaque->mSignPoles.IsEmpty());
 	EXPECT_TRUE(IsNear(Plaque->GetActorLocation(), Frame.TransformPosition(FVector(25, 0, 75))));
+}
+
+TEST_F(Signs, WhoComesLaterSeesThePoleInTheScaleOfItsSign)
+{
+	AKRBuildableWidgetSign* const Sign = PutSign(Server, 0, TEXT("/Tests/Signs/Build_BoardOnThickPole"));
+	Sign->mSignPoles.Add(SpawnBuilding<AKRBuildableSignSupport>(
+		Server, TEXT("Signs/Build_SignPost"), Site, [](AKRBuildable& Pole) { Pole.SetBuiltWithRecipe(LoadContentClass(TEXT("Signs/Recipe_SignPost"))); }));
+	for (const int32 Seed : { 1, 2, 3 })
+	{
+		// On a bad line, the sign may arrive before its pole.
+		NetSockets::SetLocalConditions({ .Delay = 0.05, .Jitter = 0.1, .Loss = 0.4, .Seed = SeedOf(Seed) });
+		FTestWorld& Latecomer = OpenClient(Server, TEXT("?Name=Ada"));
+		const auto HasScaledPole = [&]
+		{
+			const AKRBuildableWidgetSign* const Copy = SignAt(Latecomer, 0);
+			return Copy && Copy->mSignPoles.Num() == 1 && Copy->mSignPoles[0] && Copy->mSignPoles[0]->GetPoleScale() == Sign->mPoleScale;
+		};
+		EXPECT_TRUE(AdvanceUntil(HasScaledPole, 10)) << Seed;
+		CloseWorld(Latecomer);
+	}
 }
 
 TEST_F(Signs, APoleStandsWhereThePlayerAimsAlsoBesideABuilding)

@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableSignBase.h"
 
 #include "Buildables/KRBuildableSignSupport.h"
+#include "Net/UnrealNetwork.h"
 #include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "Signs/KRSignTypeDescriptor.h"
 
@@ -16,7 +17,19 @@ AKRBuildableSignBase::AKRBuildableSignBase()
 	mMeshComponentProxy->SetGenerateOverlapEvents( false );
 }
 
+void AKRBuildableSignBase::GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const
+{
+	Super::GetLifetimeReplicatedProps( OutLifetimeProps );
+	DOREPLIFETIME( AKRBuildableSignBase, mSignPoles );
+}
+
 void AKRBuildableSignBase::BeginPlay()
+{
+	OnRep_SignPoles();
+	Super::BeginPlay();
+}
+
+void AKRBuildableSignBase::OnRep_SignPoles()
 {
 	for( AKRBuildableSignSupport* const Pole : mSignPoles )
 	{
@@ -25,7 +38,6 @@ void AKRBuildableSignBase::BeginPlay()
 			Pole->SetPoleScale( mPoleScale );
 		}
 	}
-	Super::BeginPlay();
 }
 
 void AKRBuildableSignBase::GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const

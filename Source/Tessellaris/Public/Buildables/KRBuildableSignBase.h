@@ -16,6 +16,7 @@ class TESSELLARIS_API AKRBuildableSignBase : public AKRBuildable, public IKRSign
 public:
 	AKRBuildableSignBase();
 
+	void GetLifetimeReplicatedProps( TArray<FLifetimeProperty>& OutLifetimeProps ) const override;
 	void BeginPlay() override;
 	void GetChildDismantleActors_Implementation( TArray<AActor*>& out_childDismantleActors ) const override;
 
@@ -26,8 +27,8 @@ public:
 	TSubclassOf<UKRSignTypeDescriptor> GetSignTypeDescriptor_Implementation() override;
 	FVector2D GetWorldDimensions_Implementation() override { return mWorldDimensions; }
 
-	/** The poles that are dismantled with the sign. Server only. */
-	UPROPERTY( SaveGame )
+	/** The poles that are dismantled with the sign. */
+	UPROPERTY( SaveGame, ReplicatedUsing=OnRep_SignPoles )
 	TArray<TObjectPtr<AKRBuildableSignSupport>> mSignPoles;
 
 	UPROPERTY( VisibleAnywhere, Category = "Sign" )
@@ -48,4 +49,8 @@ public:
 	/** The depth of the plane in which the sign lines up with a neighbouring sign. */
 	UPROPERTY( EditDefaultsOnly, Category = "Sign" )
 	float mSignToSignOffset = 0.f;
+
+private:
+	UFUNCTION()
+	void OnRep_SignPoles();
 };
