@@ -5,6 +5,7 @@
 #include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "ProgressionFixture.h"
+#include "Views.h"
 
 class FSinkTest : public FProgressionFixture
 {
@@ -158,6 +159,20 @@ TEST_F(FSinkTest, RemoteCallsPrintCouponsAndBuyOnlyWhatTheShopOffers)
 	EXPECT_FALSE(SchematicsOf(World).IsSchematicPurchased(Haulage));
 	EXPECT_EQ(Wallet->GetNumItems(Coupon), 1);
 	EXPECT_EQ(Shop->GetShopInventory()->GetNumItems(TinPlate), 50);
+}
+
+TEST_F(FSinkTest, AClientKnowsWhatTheShopAsksAndWhetherHeCanPayIt)
+{
+	FTestWorld& World = OpenGame();
+	FTestWorld& Client = OpenClient(World);
+	AKRCharacterPlayer* const Buyer = CastChecked<AKRCharacterPlayer>(Client.GetPlayer()->GetPawn());
+	const AKRResourceSinkSubsystem& Points = PointsOf(Client);
+	EXPECT_EQ(Points.GetCostOfSchematics({ PlateBundle }), 2);
+	EXPECT_FALSE(Points.CanAffordResourceSinkSchematics(Buyer->GetInventory(), { PlateBundle }));
+
+	CastChecked<AKRCharacterPlayer>(FindOnServer(Client, Buyer))->GetInventory()->AddStack(FInventoryStack(2, Coupon));
+	Advance(0.5);
+	EXPECT_TRUE(Points.CanAffordResourceSinkSchematics(Buyer->GetInventory(), { PlateBundle }));
 }
 
 TEST_F(FSinkTest, HistoryKeepsThePointsOfEachMinuteWithTheNewestLast)

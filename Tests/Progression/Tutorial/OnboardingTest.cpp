@@ -89,6 +89,7 @@ public:
 			EXPECT_EQ(TutorialOf(*World).GetIsTutorialCompleted(), Level == 6);
 			EXPECT_EQ(ShownChildrenIn(*World), ShownChildren);
 		}
+		EXPECT_EQ(TutorialOf(*Client).HasTradingpostBeenBuilt(), TutorialOf(*Server).HasTradingpostBeenBuilt());
 		EXPECT_EQ(OpenInputsOf(*Client), OpenInputs);
 		EXPECT_EQ(IsAutosaveOn(*Server), FString(Step) != TEXT("Step_PlanetFall"));
 	}

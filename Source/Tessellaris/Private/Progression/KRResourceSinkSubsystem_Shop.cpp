@@ -6,17 +6,19 @@
 #include "KRTelemetryEvent.h"
 #include "Logging/MessageLog.h"
 #include "Player/KRPlayerController.h"
+#include "Progression/KRResourceSinkSettings.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockTypes.h"
 
 int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
 {
+	const UClass* const Coupon = UKRResourceSinkSettings::GetCouponClass(); // mCouponClass is null on clients.
 	int64 NumCoupons = 0;
 	for( const TSubclassOf<UKRSchematic> Schematic : schematics )
 	{
 		for( const FItemAmount& Cost : UKRSchematic::GetCost( Schematic ) )
 		{
-			if( mCouponClass && Cost.ItemClass && Cost.ItemClass->IsChildOf( mCouponClass ) )
+			if( Coupon && Cost.ItemClass && Cost.ItemClass->IsChildOf( Coupon ) )
 			{
 				NumCoupons += Cost.Amount;
 				continue;
@@ -32,7 +34,8 @@ int32 AKRResourceSinkSubsystem::GetCostOfSchematics( const TArray<TSubclassOf<UK
 bool AKRResourceSinkSubsystem::CanAffordResourceSinkSchematics(
 	UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics ) const
 {
-	return playerInventory && mCouponClass && playerInventory->HasItems( mCouponClass, GetCostOfSchematics( schematics ) );
+	const TSubclassOf<UKRItemDescriptor> Coupon = UKRResourceSinkSettings::GetCouponClass();
+	return playerInventory && Coupon && playerInventory->HasItems( Coupon, GetCostOfSchematics( schematics ) );
 }
 
 bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryComponent* playerInventory, const TArray<TSubclassOf<UKRSchematic>>& schematics )
@@ -46,7 +49,7 @@ bool AKRResourceSinkSubsystem::PurchaseResourceSinkSchematics( UKRInventoryCompo
 	}
 	if( const int32 Price = GetCostOfSchematics( schematics ); Price > 0 )
 	{
-		playerInventory->Remove( mCouponClass, Price );
+		playerInventory->Remove( UKRResourceSinkSettings::GetCouponClass(), Price );
 	}
 	Manager->GiveAccessToSchematics( schematics, Buyer );
 	for( const TSubclassOf<UKRSchematic> Schematic : schematics )

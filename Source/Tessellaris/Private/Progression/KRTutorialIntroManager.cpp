@@ -46,6 +46,7 @@ void AKRTutorialIntroManager::GetLifetimeReplicatedProps( TArray<FLifetimeProper
 	DOREPLIFETIME( AKRTutorialIntroManager, mHasCompletedIntroSequence );
 	DOREPLIFETIME( AKRTutorialIntroManager, mTradingPostLevel );
 	DOREPLIFETIME( AKRTutorialIntroManager, mTradingPost );
+	DOREPLIFETIME( AKRTutorialIntroManager, mTradingPostBuilt );
 }
 
 void AKRTutorialIntroManager::PostInitializeComponents()

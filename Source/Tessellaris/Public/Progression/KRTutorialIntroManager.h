@@ -214,7 +214,7 @@ private:
 	UFUNCTION()
 	void OnRep_TradingPostLevel();
 
-	UPROPERTY( SaveGame )
+	UPROPERTY( SaveGame, Replicated )
 	bool mTradingPostBuilt = false;
 
 	bool mIsHoldingToSkipIntro = false;
