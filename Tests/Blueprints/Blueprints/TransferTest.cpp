@@ -234,8 +234,10 @@ TEST_F(BlueprintTransfer, ADeletedBlueprintLeavesTheShoppingLists)
 	}
 	ASSERT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().Num() == 2; }, 5));
 
-	// One is deleted by the server, the other by the player.
+	// One is deleted by the server while the player wants another of it, the other by the player.
+	bool bIsListed = false;
 	BlueprintsOf(Server).DeleteBlueprintDescriptor(BlueprintsOf(Server).FindBlueprintDescriptor(TEXT("Row")));
+	OwnList->GetShoppingListObjectFromObject(BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("Row")), bIsListed)->IncreaseAmount(1);
 	EXPECT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().Num() == 1 && OwnList->GetBlueprintEntries().Num() == 1; }, 5));
 	BlueprintsOf(Ada).DeleteBlueprintDescriptor(BlueprintsOf(Ada).FindBlueprintDescriptor(TEXT("Pair")));
 	EXPECT_TRUE(AdvanceUntil([&] { return List->GetBlueprintEntries().IsEmpty(); }, 5));

@@ -263,6 +263,10 @@ void UKRShoppingListComponent::OnBlueprintRemoved( const FString& blueprintName 
 	const int32 NumRemoved = mShoppingListBlueprints.RemoveAll( MatchesBlueprintName( blueprintName, ESearchCase::CaseSensitive ) );
 	if( NumRemoved > 0 && OwnerHasLocalNetOwner() )
 	{
+		if( !OwnerHasAuthority() )
+		{
+			Server_SetNumBlueprintsInShoppingList( blueprintName, 0 ); // An edit may have reached the server after the deletion.
+		}
 		BroadcastShoppingListUpdated();
 	}
 }
