@@ -209,6 +209,19 @@ namespace
 				Bounds = Thing.IsValid() ? GetBounds(*Thing) : Bounds;
 				return bIsBeforeIt ? FindPointInReach(Pilot, Pilot.GetCharacter().GetActorLocation(), Bounds) : Bounds.GetCenter();
 			});
+		if (!bIsBeforeIt)
+		{
+			Pilot.Then(
+				[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing)]
+				{
+					const AActor* const Target = FindTarget(Pilot.GetCharacter());
+					if (Target && Target != Thing.Get())
+					{
+						Pilot.Print(DescribeView(Pilot.GetCharacter())); // A click would be for that one.
+					}
+					return FObstacle();
+				});
+		}
 		return {};
 	}
 
@@ -530,7 +543,7 @@ TArray<FCommand> MakeBodyCommands()
 		{ TEXT("walk to X Y"), TEXT("walks to a place, straight ahead or round what stands in the way"), &WalkToPlace },
 		{ TEXT("walk to NAME"), TEXT("walks up to the nearest building, pickup, crate or player of this name, and looks at it"), &WalkToThing },
 		{ TEXT("look at X Y Z"), TEXT("turns the view to a point"), &LookAtPlace },
-		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name"), &LookAtThing<false> },
+		{ TEXT("look at NAME"), TEXT("turns the view to the nearest thing of this name, and tells if a click would be for another one"), &LookAtThing<false> },
 		{ TEXT("press KEY for SECONDS"), TEXT("holds a key for a time; after 'press X', a second of LeftMouseButton dismantles what he looks at"), &Press,
 			NoPatience },
 		{ TEXT("press KEY"), TEXT("taps a key, such as E, One or LeftMouseButton"), &Press, NoPatience },

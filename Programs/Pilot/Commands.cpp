@@ -93,8 +93,8 @@ namespace
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeFactory(Pilot.GetWorld())); } },
 			{ TEXT("objective"), TEXT("repeats the current objective"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeObjective(&Pilot.GetWorld())); } },
-			{ TEXT("inventory"), TEXT("reports what the player carries"),
-				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeBelongings(Pilot.GetCharacter())); } },
+			{ TEXT("inventory"), TEXT("reports what the player carries"), [](FPilot& Pilot, const FArguments&)
+				{ return Report(Pilot, DescribeBelongings(Pilot.GetCharacter()) + DescribeUploads(Pilot.GetCharacter())); } },
 			{ TEXT("target"), TEXT("reports where he stands, what he looks at and how he can use it"), &ReportTarget },
 			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused, or why something cannot be dismantled"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },
@@ -104,7 +104,7 @@ namespace
 				[](FPilot& Pilot, const FArguments& Arguments) { return Pilot.InsertFile(Arguments.Text); }, NoPatience },
 			{ TEXT("help"), TEXT("lists all commands"), &PrintHelp },
 			{ TEXT("help WORD"), TEXT("lists the commands that contain a word"), &PrintHelp, NoPatience },
-			{ FPilot::StopLine, TEXT("ends the command that is going on, and drops the lines behind it"),
+			{ FPilot::StopLine, TEXT("ends the command that is going on and the work at a bench, and drops the lines behind it"),
 				[](FPilot&, const FArguments&) { return FObstacle(); } },
 			{ FPilot::QuitLine, TEXT("leaves the game"), [](FPilot& Pilot, const FArguments&)
 				{ return Report(Pilot, Pilot.GetController().ConsoleCommand(FPilot::QuitLine)); }, TNumericLimits<double>::Max() },

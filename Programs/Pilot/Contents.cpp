@@ -79,6 +79,14 @@ UKRInventoryComponent* FindOutput(AActor* Thing)
 
 UKRInventoryComponent* FindTank(AActor* Thing) { return FindInventory(Thing, { TEXT("FuelInventory") }); }
 
+FString DescribeFuels(AActor* Thing)
+{
+	AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(Thing);
+	const auto GetName = [](TSubclassOf<UKRItemDescriptor> Fuel) { return UKRItemDescriptor::GetItemName(Fuel).ToString(); };
+	const FString Fuels = Generator ? FString::JoinBy(Generator->GetAvailableFuelClasses(nullptr), TEXT(" or "), GetName) : FString();
+	return Fuels.IsEmpty() ? FString() : FString::Printf(TEXT(" It burns %s."), *Fuels);
+}
+
 namespace
 {
 	/** Returns why the drone of a port keeps the place where it stands, or null if it does not. */
@@ -344,7 +352,7 @@ namespace
 	}
 
 	/** Tells what a mine, a generator, an uplink or a portal lacks, besides power of its own. It is empty if it lacks nothing, and for other machines. */
-	FString DescribeLack(const AKRBuildableFactory& Machine)
+	FString DescribeLack(AKRBuildableFactory& Machine)
 	{
 		const AKRBuildableResourceExtractor* const Mine = Cast<AKRBuildableResourceExtractor>(&Machine);
 		if (Mine && Mine->GetExtractableResource() && !Mine->GetExtractableResource()->HasAnyResources())
@@ -358,7 +366,7 @@ namespace
 		const AKRBuildableGeneratorFuel* const Generator = Cast<AKRBuildableGeneratorFuel>(&Machine);
 		if (Generator && !Generator->HasFuel())
 		{
-			return TEXT(" It has no fuel.");
+			return TEXT(" It has no fuel.") + DescribeFuels(&Machine);
 		}
 		if (Generator && Generator->GetRequiresSupplementalResource() && !Generator->HasSupplementalResource())
 		{
@@ -495,7 +503,7 @@ FString DescribeContents(AActor& Thing)
 	{
 		Text += FString::Printf(TEXT(" Its tank holds %s."), *DescribeInventory(Tank));
 	}
-	const AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing);
+	AKRBuildableFactory* const Machine = Cast<AKRBuildableFactory>(&Thing);
 	if (const AKRBuildable* const Building = Cast<AKRBuildable>(&Thing))
 	{
 		const bool bOnlyStores = Input && !Machine; // So it works without power, even if it has a socket.

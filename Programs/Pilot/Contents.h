@@ -11,6 +11,8 @@ UKRInventoryComponent* FindInput(AActor* Thing);
 UKRInventoryComponent* FindOutput(AActor* Thing);
 /** Returns the inventory from which a thing takes its fuel, or hands it on; null if it has none. */
 UKRInventoryComponent* FindTank(AActor* Thing);
+/** Names the fuels of a generator that the players can have by now. The text is empty for other things. */
+FString DescribeFuels(AActor* Thing);
 
 /** Tells what the window of a thing shows: what it holds, what it does, and what keeps it from that. Of a sign, returns the texts. */
 FString DescribeContents(AActor& Thing);

@@ -9,6 +9,7 @@
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Character/KRCharacterPlayer.h"
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Factory/KRBuildableSubsystem.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "InventoryCalls.h"
@@ -155,6 +156,22 @@ namespace
 		const auto IsSet = [](const auto& Used) { return Used.IsLightEnabled() == bOn; };
 		return FindOpen<AKRBuildableLightsControlPanel>(Pilot) ? Ask<AKRBuildableLightsControlPanel>(Pilot, Call, IsSet)
 															   : Ask<AKRBuildableLightSource>(Pilot, Call, IsSet);
+	}
+
+	FObstacle MixLightColor(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const TArray<double>& Numbers = Arguments.Numbers;
+		const int32 Index = FMath::RoundToInt32(Numbers[0]) - 1;
+		const FLinearColor Color(float(Numbers[1] / 100.0), float(Numbers[2] / 100.0), float(Numbers[3] / 100.0));
+		const AKRBuildableSubsystem* const Buildables = AKRBuildableSubsystem::Get(&Pilot.GetWorld());
+		if (!Buildables || !Buildables->GetBuildableLightColorSlots().IsValidIndex(Index))
+		{
+			return TEXT("There is no such colour.");
+		}
+		const auto Call = [&](UMachineCalls& Calls, const auto&) { Calls.Server_MixLightColor(uint8(Index), Color); };
+		const auto IsMixed = [Buildables, Index, Color](const auto&) { return Buildables->GetBuildableLightColorSlot(Index).Equals(Color); };
+		return FindOpen<AKRBuildableLightsControlPanel>(Pilot) ? Ask<AKRBuildableLightsControlPanel>(Pilot, Call, IsMixed)
+															   : Ask<AKRBuildableLightSource>(Pilot, Call, IsMixed);
 	}
 
 	// --- Creative buildings ---
@@ -316,6 +333,8 @@ TArray<FCommand> MakeMachineCommands()
 		{ TEXT("light off"), TEXT("turns the open lamp off, or all lamps of the open lamp desk"), &SetLight<false> },
 		{ TEXT("light N in colour N"),
 			TEXT("turns the open lamp on, or those of the lamp desk, with an intensity in percent and one of the colours, counted from 1"), &SetLight<true> },
+		{ TEXT("mix colour N of N N N"),
+			TEXT("changes one of the colours that all lamps offer, in percent of red, green and blue, while a lamp or lamp desk is open"), &MixLightColor },
 		{ TEXT("supply N ITEM"), TEXT("sets what the open endless source gives, and how much; 0 means no limit"), &SetSupply },
 		{ TEXT("swallow N above N"), TEXT("sets how much the open endless drain takes, and how much it leaves, in cubic metres"), &SetDrain },
 		{ TEXT("pressure N"), TEXT("sets the pressure that the open endless spring gives, or that the drain needs, in metres"), &SetPressure },

@@ -187,7 +187,10 @@ namespace
 		TArray<FString> Offers;
 		for (const TSubclassOf<UKRSchematic> Each : FindOffered(Pilot, Types))
 		{
-			Offers.Add(DescribeOffer(Each, AKRSchematicManager::Get(&Pilot.GetWorld())->GetRemainingCostFor(Each)));
+			const AKRSchematicManager& Manager = *AKRSchematicManager::Get(&Pilot.GetWorld());
+			const bool bIsPaid = !Manager.GetPaidOffCostFor(Each).IsEmpty() && Manager.IsSchematicPaidOff(Each);
+			Offers.Add(bIsPaid ? FString::Printf(TEXT("%s: It is paid. 'pay %s' launches it when the ship is here."), *GetName(Each), *GetName(Each))
+							   : DescribeOffer(Each, Manager.GetRemainingCostFor(Each)));
 		}
 		return ListOffers(Offers);
 	}

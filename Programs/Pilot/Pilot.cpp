@@ -9,6 +9,7 @@
 #include "Misc/FileHelper.h"
 #include "Misc/Paths.h"
 #include "Player/KRPlayerController.h"
+#include "Windows.h"
 
 FPilot::FPilot(UGameInstance& InGame, FPrinter InPrinter)
 	: Game(InGame)
@@ -43,6 +44,10 @@ void FPilot::Type(const FString& Line)
 	{
 		const FString Answer = Steps.IsEmpty() ? FString(TEXT("Nothing is going on.")) : FString::Printf(TEXT("'%s' is stopped."), *CurrentLine.Text);
 		Print(Answer + DropLines());
+		if (UWindowCalls* const Calls = FindController() ? FindCalls(*this) : nullptr)
+		{
+			Calls->Server_Craft(nullptr, 0); // Otherwise, the server would go on with the crafts that were ordered.
+		}
 	}
 	else if (!Line.TrimStartAndEnd().IsEmpty())
 	{
@@ -185,17 +190,15 @@ void FPilot::SetKeyDown(const FKey& Key, bool bDown)
 
 double FPilot::FMouseAxis::MoveTowards(double Angle, double WantedAngle, bool bFollowsLastMove)
 {
-	constexpr double LeastTellingTurn = 0.01;
+	constexpr double LeastTellingTurn = 0.0001;
+	constexpr double LeastDegreesPerUnit = 0.01, MostDegreesPerUnit = 1.0; // The sensitivity that players can set lies between them.
 	constexpr double MaxTurnPerFrame = 30.0;
 	const double LastTurn = FRotator::NormalizeAxis(Angle - LastAngle);
-	if (bFollowsLastMove && FMath::Abs(LastTurn) > LeastTellingTurn && FMath::Abs(LastMove) > LeastTellingTurn)
+	if (bFollowsLastMove && LastMove != 0.0 && FMath::Abs(LastTurn) > LeastTellingTurn)
 	{
-		DegreesPerUnit = LastTurn / LastMove;
-	}
-	else if (bFollowsLastMove && FMath::Abs(LastMove) <= LeastTellingTurn && FMath::Abs(FRotator::NormalizeAxis(WantedAngle - Angle)) > LeastTellingTurn)
-	{
-		// Something else has turned the view during an earlier movement, and what was learned from that would now only allow movements without effect.
-		DegreesPerUnit = 1.0;
+		// Something else may have turned the view as well. Within these limits, the next movement still has an effect, which corrects the mistake.
+		const double Learned = LastTurn / LastMove;
+		DegreesPerUnit = FMath::Sign(Learned) * FMath::Clamp(FMath::Abs(Learned), LeastDegreesPerUnit, MostDegreesPerUnit);
 	}
 	LastAngle = Angle;
 	LastMove = FMath::Clamp(FRotator::NormalizeAxis(WantedAngle - Angle), -MaxTurnPerFrame, MaxTurnPerFrame) / DegreesPerUnit;
@@ -206,9 +209,12 @@ double FPilot::TurnTowards(const FRotator& Rotation)
 {
 	AKRPlayerController& Controller = GetController();
 	const FRotator View = Controller.GetControlRotation();
-	const bool bFollowsLastMove = std::exchange(FrameOfLastTurn, Frame) + 1 == Frame;
-	Controller.InputKey({ EKeys::MouseX, IE_Axis, FVector(Yaw.MoveTowards(View.Yaw, Rotation.Yaw, bFollowsLastMove), 0.0, 0.0), 1 });
-	Controller.InputKey({ EKeys::MouseY, IE_Axis, FVector(Pitch.MoveTowards(View.Pitch, Rotation.Pitch, bFollowsLastMove), 0.0, 0.0), 1 });
+	if (!Controller.IsLookInputIgnored()) // While a window takes the mouse, moving it would teach nothing.
+	{
+		const bool bFollowsLastMove = std::exchange(FrameOfLastTurn, Frame) + 1 == Frame;
+		Controller.InputKey({ EKeys::MouseX, IE_Axis, FVector(Yaw.MoveTowards(View.Yaw, Rotation.Yaw, bFollowsLastMove), 0.0, 0.0), 1 });
+		Controller.InputKey({ EKeys::MouseY, IE_Axis, FVector(Pitch.MoveTowards(View.Pitch, Rotation.Pitch, bFollowsLastMove), 0.0, 0.0), 1 });
+	}
 
 	const FRotator Missing = (Rotation - View).GetNormalized();
 	return FMath::Max(FMath::Abs(Missing.Yaw), FMath::Abs(Missing.Pitch));

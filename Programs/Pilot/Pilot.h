@@ -42,7 +42,7 @@ public:
 	/** The line that leaves the game. It keeps its turn whatever happens to the lines before it. */
 	static constexpr const TCHAR* QuitLine = TEXT("quit");
 
-	/** Adds a line behind those that wait. StopLine ends the current line instead, and drops all others. */
+	/** Adds a line behind those that wait. StopLine ends the current line and the work at a bench instead, and drops all others. */
 	void Type(const FString& Line);
 	/** Goes on with the current line. Call it once after each frame of the engine. */
 	void Tick(double DeltaSeconds);

@@ -202,6 +202,16 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character)
 		+ (Worn.IsEmpty() ? FString() : FString::Printf(TEXT(" Worn: %s."), *DescribeAmounts(Worn)));
 }
 
+FString DescribeUploads(const AKRCharacterPlayer& Character)
+{
+	if (Character.IsUploadInventoryEmpty())
+	{
+		return {};
+	}
+	const TCHAR* const Hindrance = Character.CanUploadItem() ? TEXT("") : TEXT(" The central storage has no room for more of it.");
+	return FString::Printf(TEXT(" Waiting for upload: %s.%s"), *DescribeInventory(Character.GetUploadInventory()), Hindrance);
+}
+
 FString DescribeView(AKRCharacterPlayer& Character)
 {
 	const FString State = !Character.IsAliveAndWell() ? FString(TEXT("lies dead"))

@@ -36,6 +36,9 @@ FString DescribeInventory(const UKRInventoryComponent* Inventory);
 /** Lists the items in the character's inventory and in his arms slots, and what he wears. */
 FString DescribeBelongings(const AKRCharacterPlayer& Character);
 
+/** Lists what waits in the character's upload slots, and tells whether the central storage takes it. Returns an empty text if nothing waits. */
+FString DescribeUploads(const AKRCharacterPlayer& Character);
+
 /** Tells where the character stands and what he looks at. */
 FString DescribeView(AKRCharacterPlayer& Character);
 

@@ -173,12 +173,13 @@ namespace
 				bHasAsked = true;
 			}
 		}
+		const FString Refusal = NoAnswer + DescribeFuels(Destination == FindTank(Destination->GetOwner()) ? Destination->GetOwner() : nullptr);
 		Pilot.Then(
-			[&Pilot, Destination = TWeakObjectPtr<UKRInventoryComponent>(Destination), Before = DescribeBelongings(Pilot.GetCharacter())]
+			[&Pilot, Refusal, Destination = TWeakObjectPtr<UKRInventoryComponent>(Destination), Before = DescribeBelongings(Pilot.GetCharacter())]
 			{
 				const bool bIsFull = Destination.IsValid() && Destination->FindEmptyIndex() == INDEX_NONE;
 				return Unless(DescribeBelongings(Pilot.GetCharacter()) != Before,
-					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : FString(NoAnswer));
+					bIsFull ? FString::Printf(TEXT("There is no room for it beside %s."), *DescribeInventory(Destination.Get())) : Refusal);
 			});
 		return Unless(bHasAsked,
 			Calendar ? FString(TEXT("No day that is open holds anything of it."))
@@ -246,8 +247,8 @@ namespace
 		return MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInput(FindOpen<AActor>(Pilot)), Arguments.Text);
 	}
 
-	/** Splits so many items off the player's first stack that is large enough, and moves them. */
-	FObstacle PutSome(FPilot& Pilot, const FArguments& Arguments)
+	/** Splits so many items off the player's first stack that is large enough, and then moves them to the inventory that FindDestination returns. */
+	FObstacle MoveSome(FPilot& Pilot, const FArguments& Arguments, UKRInventoryComponent* (*FindDestination)(const FPilot& Pilot))
 	{
 		const auto FindStack = [&Pilot, Arguments](bool bIsExact)
 		{
@@ -274,13 +275,29 @@ namespace
 			Calls->Server_SplitStack(Larger, Arguments.GetCount());
 		}
 		Pilot.Then(
-			[&Pilot, FindStack]() -> FObstacle
+			[&Pilot, FindStack, FindDestination]() -> FObstacle
 			{
 				const int32 Index = FindStack(true);
 				return Index == INDEX_NONE ? FObstacle(TEXT("The player has no empty slot to split the stack."))
-										   : MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindInput(FindOpen<AActor>(Pilot)), FString(), Index);
+										   : MoveStacks(Pilot, Pilot.GetCharacter().GetInventory(), FindDestination(Pilot), FString(), Index);
 			});
 		return {};
+	}
+
+	FObstacle PutSome(FPilot& Pilot, const FArguments& Arguments)
+	{
+		return MoveSome(Pilot, Arguments, [](const FPilot& Each) { return FindInput(FindOpen<AActor>(Each)); });
+	}
+
+	/** Moves items to the slots from which the server uploads them one by one. */
+	FObstacle Upload(FPilot& Pilot, const FArguments& Arguments)
+	{
+		const auto GetSlots = [](const FPilot& Each) { return Each.GetCharacter().GetUploadInventory(); };
+		if (const FObstacle Obstacle = CheckInventoryWindow(Pilot); !Obstacle.IsEmpty())
+		{
+			return Obstacle;
+		}
+		return GetSlots(Pilot)->GetSizeLinear() > 0 ? MoveSome(Pilot, Arguments, GetSlots) : TEXT("The player has no slot for uploads yet.");
 	}
 
 	FObstacle Refuel(FPilot& Pilot, const FArguments& Arguments)
@@ -342,6 +359,8 @@ namespace
 		const int32 NumCrafts = FMath::DivideAndRoundUp(FMath::Max(Arguments.GetCount(), 0), Product.Amount);
 		const auto CountProducts = [&Pilot, Product] { return Pilot.GetCharacter().GetInventory()->GetNumItems(Product.ItemClass); };
 		FindCalls(Pilot)->Server_Craft(Recipe, NumCrafts);
+		const float Seconds = NumCrafts * UKRRecipe::GetManualManufacturingDuration(Recipe) / Bench->GetManufacturingSpeed();
+		Pilot.Print(FString::Printf(TEXT("It takes %.0f seconds; 'stop' ends it."), Seconds));
 
 		// Each craft has a step of its own, so that the line fails soon after the ingredients have run out.
 		constexpr int32 MaxAwaitedCrafts = 1000;
@@ -857,6 +876,7 @@ TArray<FCommand> MakeWindowCommands()
 			NoPatience },
 		{ TEXT("put N ITEM"), TEXT("moves so many items of one stack into the open thing"), &PutSome },
 		{ TEXT("put ITEM"), TEXT("moves the player's stacks of an item into the open thing"), &Put },
+		{ TEXT("upload N ITEM"), TEXT("moves so many items of one stack to the player's upload slots, from where they go to the central storage"), &Upload },
 		{ TEXT("refuel ITEM"), TEXT("moves the player's stacks of a fuel into the tank of the open thing"), &Refuel },
 		{ TEXT("insert ITEM"), TEXT("moves shards into the slots of the open machine, which lets it work faster or yield more"), &Insert },
 		{ TEXT("extract ITEM"), TEXT("moves shards out of the slots of the open machine"), &Extract },

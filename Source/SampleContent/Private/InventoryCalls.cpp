@@ -1,6 +1,8 @@
 #include "InventoryCalls.h"
 
 #include "Character/KRCharacterPlayer.h"
+#include "CollisionQueryParams.h"
+#include "Engine/HitResult.h"
 #include "Engine/World.h"
 #include "GameFramework/CharacterMovementComponent.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
@@ -43,8 +45,20 @@ void UInventoryCalls::Server_DropStack_Implementation( int32 index )
 		return;
 	}
 	const FInventoryStack Stack = Inventory->GetStackFromIndex( index );
-	if( UKRItemDescriptor::CanBeDiscarded( Stack.Item.ItemClass )
-		&& AKRItemPickup_Spawnable::AddItemToWorldStackAtLocation( Inventory, Stack, Character->GetInventoryDropLocation(), FRotator::ZeroRotator ) )
+	if( !UKRItemDescriptor::CanBeDiscarded( Stack.Item.ItemClass ) )
+	{
+		return;
+	}
+	// The stack falls at once, and only buildings and the ground stop it. From the air, it would fall by the same rule up to two seconds later.
+	FCollisionResponseParams Solid( ECR_Ignore );
+	Solid.CollisionResponse.SetResponse( ECC_WorldStatic, ECR_Block );
+	constexpr double SearchDepth = 100000.0;
+	const FVector Hand = Character->GetInventoryDropLocation();
+	FHitResult Ground;
+	const bool IsAboveGround = GetWorld()->LineTraceSingleByChannel(
+		Ground, Hand, Hand - FVector( 0.0, 0.0, SearchDepth ), ECC_Pawn, FCollisionQueryParams(), Solid );
+	const FVector Location = IsAboveGround ? FVector( Ground.ImpactPoint ) : Hand;
+	if( AKRItemPickup_Spawnable::AddItemToWorldStackAtLocation( Inventory, Stack, Location, FRotator::ZeroRotator ) )
 	{
 		Inventory->RemoveAllFromIndex( index );
 	}

@@ -9,6 +9,7 @@
 #include "Buildables/KRBuildablePipeHyperJunction.h"
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePriorityPowerSwitch.h"
+#include "KRGameState.h"
 #include "Net/UnrealNetwork.h"
 #include "Pipes/KRFluidIntegrantInterface.h"
 #include "Pipes/KRPipeSubsystem.h"
@@ -135,6 +136,16 @@ void UMachineCalls::Server_SetLight_Implementation( const FLightSourceControlDat
 	else if( AKRBuildableLightsControlPanel* const Desk = GetOpen<AKRBuildableLightsControlPanel>() )
 	{
 		Desk->SetLightDataOnControlledLights( Data );
+	}
+}
+
+void UMachineCalls::Server_MixLightColor_Implementation( uint8 index, FLinearColor color )
+{
+	const auto IsShare = []( float value ) { return value >= 0.f && value <= 1.f; };
+	const bool IsOffered = IsShare( color.R ) && IsShare( color.G ) && IsShare( color.B );
+	if( IsOffered && ( GetOpen<AKRBuildableLightSource>() || GetOpen<AKRBuildableLightsControlPanel>() ) )
+	{
+		AKRGameState::Get( GetWorld() )->Server_SetBuildableLightColorSlot( index, color ); // No client owns the game state.
 	}
 }
 

@@ -51,6 +51,9 @@ public:
 	/** Sets the colour and intensity of a lamp, or those of a lamp desk and all lamps behind it. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetLight( const FLightSourceControlData& data );
+	/** Changes one of the colours that all lamps offer, counted from 0. Lamps that have it change, too. */
+	UFUNCTION( Server, Reliable )
+	void Server_MixLightColor( uint8 index, FLinearColor color );
 	/** Leads the travellers of a tube fork, who choose no exit of their own, to one of its connections, counted from 0. */
 	UFUNCTION( Server, Reliable )
 	void Server_SetDefaultExit( int32 index );

@@ -162,6 +162,7 @@ namespace
 		{ TEXT("Knife Switch"), TEXT("switch off") },
 		{ TEXT("Lamp Desk"), TEXT("light N in colour 2") },
 		{ TEXT("Yard Lamp"), TEXT("light off") },
+		{ TEXT("Yard Lamp"), TEXT("mix colour 2 of N 50 N") },
 		{ TEXT("Dray Truck"), TEXT("refuel Lignite") },
 		{ TEXT("Dray Truck"), TEXT("put ITEM") },
 		{ TEXT("Dray Truck"), TEXT("take all") },
@@ -174,7 +175,7 @@ namespace
 	const TCHAR* const SmallLines[] = { TEXT("say N o'clock"), TEXT("mix N 50 N"), TEXT("mark 500 N00 Camp"), TEXT("unmark Camp"), TEXT("highlight Camp"),
 		TEXT("split N ITEM"), TEXT("scan for Tin Ore"), TEXT("drop ITEM"), TEXT("sort storage"), TEXT("press G"), TEXT("press E"), TEXT("look at N00 500 0"),
 		TEXT("emote Wave"), TEXT("emote Bow"), TEXT("wear Tin Bell"), TEXT("wear Reed Hat"), TEXT("fetch 1 STORED"), TEXT("fetch N STORED"),
-		TEXT("plant Torch Reed") };
+		TEXT("upload N ITEM"), TEXT("plant Torch Reed") };
 
 	const FKey Keys[] = { EKeys::W, EKeys::W, EKeys::W, EKeys::A, EKeys::S, EKeys::D, EKeys::SpaceBar, EKeys::SpaceBar, EKeys::LeftShift, EKeys::C, EKeys::E,
 		EKeys::E, EKeys::B, EKeys::X, EKeys::K, EKeys::H, EKeys::Q, EKeys::F, EKeys::L, EKeys::P, EKeys::J, EKeys::R, EKeys::M, EKeys::Tab, EKeys::N, EKeys::G,

@@ -14,6 +14,7 @@
 #include "Drones/KRDroneVehicle.h"
 #include "FindActor.h"
 #include "GameFramework/PlayerController.h"
+#include "GameFramework/PlayerInput.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Lightweights.h"
 #include "Narrative/KRMessage.h"
@@ -119,21 +120,28 @@ TEST_F(Commands, AWalkThatIsBlockedFailsAndLetsGoOfTheKeys)
 
 TEST_F(Commands, APlayerTurnsToAPointAlsoAfterSomethingElseHasTurnedHisView)
 {
-	ASSERT_TRUE(Play({ TEXT("look at 100000 0 0") }));
 	FPilot& Pilot = Players.front().Pilot;
 	AKRPlayerController& Controller = Pilot.GetController();
-	Pilot.Type(TEXT("look at 100000 30 0"));
-	for (int32 Frame = 0; Frame < 2; ++Frame)
+	const std::pair<float, double> SensitivitiesAndPushes[] = { { 1.f, 120.0 }, { 0.07f, -120.0 }, { 0.01f, 3.0 } };
+	for (const auto& [Sensitivity, Push] : SensitivitiesAndPushes)
 	{
+		Controller.PlayerInput->SetMouseSensitivity(Sensitivity, Sensitivity);
+		ASSERT_TRUE(Play({ TEXT("look at 100000 0 0") }));
+		Pilot.Type(TEXT("look at 100000 30 0"));
+		for (int32 Frame = 0; Frame < 2; ++Frame)
+		{
+			Pilot.Tick(DefaultStep);
+			Tick();
+		}
+		Controller.SetControlRotation(Controller.GetControlRotation() + FRotator(0.0, Push, 0.0));
 		Pilot.Tick(DefaultStep);
-		Tick();
+		Pilot.Type(FPilot::StopLine);
+		for (const double Turn : { 0.1, 5.0 })
+		{
+			const FVector Goal = Body().GetActorLocation() + Controller.GetControlRotation().Vector().RotateAngleAxis(Turn, FVector::UpVector) * 100000.0;
+			EXPECT_TRUE(Play({ FString::Printf(TEXT("look at %f %f 0"), Goal.X, Goal.Y) })) << Sensitivity;
+		}
 	}
-	Controller.SetControlRotation(Controller.GetControlRotation() + FRotator(0.0, 120.0, 0.0));
-	Pilot.Tick(DefaultStep);
-	Pilot.Type(FPilot::StopLine);
-	const FVector View = Controller.GetControlRotation().Vector();
-	const FVector Near = Body().GetActorLocation() + View.RotateAngleAxis(5.0, FVector::UpVector) * 100000.0;
-	EXPECT_TRUE(Play({ FString::Printf(TEXT("look at %f %f 0"), Near.X, Near.Y) }));
 }
 
 TEST_F(Commands, APlayerWalksPastThePickupThatLiesBelowABuilding)
@@ -153,7 +161,7 @@ TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
 	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
 	for (const auto& [Item, Place] : Places)
 	{
-		ASSERT_TRUE(Play({ FString::Printf(TEXT("walk to %d %d"), int32(Place.X), int32(Place.Y)), FString(TEXT("drop ")) + Item, TEXT("wait 1"),
+		ASSERT_TRUE(Play({ FString::Printf(TEXT("walk to %d %d"), int32(Place.X), int32(Place.Y)), FString(TEXT("drop ")) + Item,
 			FString(TEXT("walk to ")) + Item, TEXT("press E"), FString(TEXT("wait until carrying 5 ")) + Item }));
 	}
 	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Machines/Desc_TinCan"))));
@@ -265,6 +273,32 @@ TEST_F(Commands, APlayerSetsAClockFlipsASwitchAndResetsAFuse)
 	EXPECT_THAT(LastPrinted(), HasSubstr("The fuse of its circuit has blown"));
 	ASSERT_TRUE(Play({ TEXT("reset fuse"), TEXT("wait 0.5") }));
 	EXPECT_FALSE(GetSocket(Source)->GetPowerCircuit()->IsFuseTriggered());
+}
+
+TEST_F(Commands, APlayerStillTurnsAfterSomethingHasTurnedHimWhileAMenuWasOpen)
+{
+	FPilotedPlayer& Ada = Players.front();
+	APlayerController& Controller = *Ada.World.GetPlayer();
+	ASSERT_TRUE(Play({ TEXT("look at 0 5000 100") }));
+	Controller.SetIgnoreLookInput(true);
+	Ada.Pilot.Type(TEXT("look at 5000 0 100"));
+	for (int32 Frame = 0; Frame < 40; ++Frame)
+	{
+		Controller.SetControlRotation(Controller.GetControlRotation() + FRotator(0.0, 2.0, 0.0));
+		Tick();
+		Ada.Pilot.Tick(DefaultStep);
+	}
+	Controller.SetIgnoreLookInput(false);
+	double LargestTurn = 0.0;
+	while (!Ada.Pilot.IsIdle())
+	{
+		const double Yaw = Controller.GetControlRotation().Yaw;
+		Tick();
+		Ada.Pilot.Tick(DefaultStep);
+		LargestTurn = FMath::Max(LargestTurn, FMath::Abs(Controller.GetControlRotation().Yaw - Yaw));
+	}
+	EXPECT_LT(LargestTurn, 31.0) << "He does not spin round.";
+	EXPECT_TRUE(Ada.Pilot.GetFailure().IsEmpty());
 }
 
 TEST_F(Commands, APlayerResearchesBuysWithCouponsAndSendsAShipment)

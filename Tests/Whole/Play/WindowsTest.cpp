@@ -20,6 +20,7 @@
 #include "Hub.h"
 #include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
 #include "KRGameRulesSubsystem.h"
 #include "Lightweights.h"
 #include "Machines.h"
@@ -30,6 +31,7 @@
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
 #include "PowerGrid.h"
+#include "Progression/KRRecipeManager.h"
 #include "Progression/KRSchematicManager.h"
 #include "Progression/KRUnlockSubsystem.h"
 #include "Resources/KROverflowDescriptor.h"
@@ -100,6 +102,8 @@ TEST_F(Windows, APlayerIsToldWhatThereIsWhatItCostsAndWhatKeepsItFromHim)
 	EXPECT_THAT(LastPrinted(), HasSubstr("The players have it already."));
 	EXPECT_FALSE(Play({ TEXT("pay Groundwork") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("the ship is away for another"));
+	ASSERT_TRUE(Play({ TEXT("offers") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Groundwork: It is paid. 'pay Groundwork' launches it when the ship is here."));
 	EXPECT_TRUE(Play({ TEXT("wait until ship is back"), TEXT("pay Groundwork") })) << "It was paid before.";
 
 	ASSERT_TRUE(Play({ TEXT("close"), TEXT("choose Clay Slab"), TEXT("offers") }));
@@ -218,6 +222,22 @@ TEST_F(Windows, StopEndsALineThatWaitsAndDropsTheOthers)
 	Pilot.Tick(0.1);
 	Pilot.Type(TEXT("stop"));
 	EXPECT_FALSE(Pilot.IsIdle()) << "Who has piped a 'quit' behind his lines wants the client to end.";
+}
+
+TEST_F(Windows, APlayerIsToldHowLongTheWorkAtABenchTakesAndStopsIt)
+{
+	UClass* const Hammered = LoadContentClass(TEXT("Inventory/Recipe_HammeredPlate"));
+	AKRRecipeManager::Get(Server->Get())->AddAvailableRecipe(Hammered);
+	Give(TEXT("Items/Desc_TinOre"), 60);
+	SpawnAndOpen<AKRBuildable>(TEXT("Inventory/Build_HandBench"), TEXT("Hand Bench"));
+	FPilot& Pilot = Players.front().Pilot;
+	Pilot.Type(TEXT("craft 40 Tin Plate"));
+	Pilot.Tick(DefaultStep);
+	EXPECT_EQ(LastPrinted(), "Ada: It takes 100 seconds; 'stop' ends it.");
+	Advance(12.0);
+	Pilot.Type(FPilot::StopLine);
+	Advance(30.0);
+	EXPECT_EQ(CountItems(*Body().GetInventory(), TEXT("Tin Plate")), 4);
 }
 
 TEST_F(Windows, APlayerSetsWhatEachKindOfMachineOffers)
@@ -392,6 +412,9 @@ TEST_F(Windows, ALampDeskSetsTheLampsBehindIt)
 	ASSERT_TRUE(Play({ TEXT("light 40 in colour 3"), TEXT("wait 0.5") }));
 	EXPECT_TRUE(Lamp->IsLightEnabled());
 	EXPECT_EQ(Lamp->GetLightControlData().ColorSlotIndex, 2);
+	ASSERT_TRUE(Play({ TEXT("mix colour 3 of 0 0 100") }));
+	EXPECT_FALSE(Play({ TEXT("mix colour 3 of 100 0 900") })) << "It would outshine everything.";
+	EXPECT_EQ(Lamp->GetCurrentLightColor(), FLinearColor::Blue);
 	ASSERT_TRUE(Play({ TEXT("light off"), TEXT("wait 0.5") }));
 	EXPECT_FALSE(Lamp->IsLightEnabled());
 }
@@ -414,9 +437,12 @@ TEST_F(Windows, ALampKeepsItsOwnColourWhenItIsSwitchedAtTheDesk)
 
 TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 {
+	constexpr double LowCeiling = 245.0;
+	BuildLightweight(*Server, TEXT("Slab"), FVector(Body().GetActorLocation().X, Body().GetActorLocation().Y, LowCeiling));
 	Give(TEXT("Items/Desc_Clay"), 10);
 	ASSERT_TRUE(Play({ TEXT("wait until carrying 10 Clay"), TEXT("split 4 Clay"), TEXT("drop Clay"), TEXT("inventory") }));
 	EXPECT_EQ(LastPrinted(), "Ada: Inventory: 4 Clay. Arms: nothing.");
+	EXPECT_NEAR(FindActor<AKRItemPickup_Spawnable>(Players.front().World)->GetActorLocation().Z, 0.0, 1.0) << "He sees at once that it lies on the ground.";
 	ASSERT_TRUE(Play({ TEXT("walk to Clay"), TEXT("press E"), TEXT("wait until carrying 10 Clay") }));
 
 	AKRCentralStorageSubsystem* const Store = AKRCentralStorageSubsystem::Get(Server->Get());
@@ -440,6 +466,39 @@ TEST_F(Windows, APlayerSplitsDropsAndFetchesItems)
 	Uplink->GetStorageInventory()->AddStack(FInventoryStack(1, Clay));
 	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("contents") }));
 	EXPECT_THAT(LastPrinted(), HasSubstr("Uplink holds 1 Clay. The central storage has no room for more of it."));
+}
+
+TEST_F(Windows, APlayerUploadsItemsFromTheSlotsThatARewardUnlocks)
+{
+	UKRInventoryComponent* const Slots = Body().GetUploadInventory();
+	Slots->SetDefaultSize(0);
+	Slots->MarkInventoryContentsDirty();
+	Give(TEXT("Items/Desc_TinPlate"), 30);
+	Give(TEXT("Items/Desc_Clay"), 5);
+	ASSERT_TRUE(Play({ TEXT("wait until carrying 30 Tin Plate") }));
+	EXPECT_FALSE(Play({ TEXT("upload 20 Tin Plate") }, 0.5f));
+	EXPECT_THAT(LastPrinted(), HasSubstr("The player has no slot for uploads yet."));
+
+	AKRSchematicManager::Get(Server->Get())->GiveAccessToSchematic(LoadContentClass(TEXT("Progression/Reward_FirstToken")), nullptr, false, true);
+	ASSERT_TRUE(Play({ TEXT("upload 20 Tin Plate"), TEXT("upload 3 Clay"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: 2 Clay, 10 Tin Plate. Arms: nothing. Waiting for upload: 3 Clay, 20 Tin Plate.");
+	Give(TEXT("Items/Desc_TorchReed"), 1);
+	const std::pair<const TCHAR*, const char*> Refused[] = {
+		{ TEXT("upload 1 Torch Reed"), "There is no room for it beside 3 Clay, " },
+		{ TEXT("upload 11 Tin Plate"), "No stack holds so many. Inventory: 2 Clay, 10 Tin Plate, 1 Torch Reed." },
+	};
+	for (const auto& [Line, Reason] : Refused)
+	{
+		EXPECT_FALSE(Play({ Line }, 0.5f));
+		EXPECT_THAT(LastPrinted(), HasSubstr(Reason));
+	}
+
+	Advance(50.0);
+	ASSERT_TRUE(Play({ TEXT("fetch 20 Tin Plate"), TEXT("fetch 3 Clay"), TEXT("inventory") }));
+	EXPECT_EQ(LastPrinted(), "Ada: Inventory: 5 Clay, 30 Tin Plate, 1 Torch Reed. Arms: nothing.");
+	SetValue(AKRCentralStorageSubsystem::Get(Server->Get()), TEXT("mItemStackLimit"), 0);
+	ASSERT_TRUE(Play({ TEXT("wait 2"), TEXT("upload 1 Clay"), TEXT("inventory") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Waiting for upload: 1 Clay. The central storage has no room for more of it."));
 }
 
 TEST_F(Windows, APlayerTakesOnlyWhatTheOpenDaysOfACalendarHold)
@@ -532,6 +591,16 @@ TEST_F(Windows, APlayerLearnsWhatStandsInFrontOfAThing)
 	EXPECT_EQ(LastPrinted(), "Ada: Clay Slab stands in front of Granary.");
 }
 
+TEST_F(Windows, APlayerIsToldThatHeLooksAtAnotherThingThanHeWants)
+{
+	SpawnBuilding(*Server, TEXT("Machines/Build_Granary"), FVector(800, 0, 0));
+	SpawnBuilding(*Server, TEXT("Machines/Build_Smelter"), FVector(1800, 0, 0));
+	ASSERT_TRUE(Play({ TEXT("walk to 0 0"), TEXT("press X"), TEXT("wait 0.5"), TEXT("look at Granary") }));
+	EXPECT_EQ(LastPrinted(), "");
+	ASSERT_TRUE(Play({ TEXT("look at Smelter") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr(" and looks at Granary, at "));
+}
+
 TEST_F(Windows, APlayerStaysOffABeltThatHidesWhatHeWalksUpTo)
 {
 	SpawnBelt(*Server, LoadContentClass(SlowBelt), FVector(-2000, 250, 150), MakeStraightSpline(FVector(4000, -600, 0)));
@@ -563,6 +632,22 @@ TEST_F(Windows, APlayerIsToldAtOnceThatABeltHasNoWindow)
 	EXPECT_FALSE(Play({ TEXT("open") }));
 	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("looks at Canvas Belt, at .+\\. That has no window\\."));
 	EXPECT_LT((*Server)->GetTimeSeconds() - Start, 0.5);
+}
+
+TEST_F(Windows, AGeneratorWithoutFuelTellsWhatItBurns)
+{
+	SpawnAndOpen<AKRBuildable>(TEXT("Tutorial/Build_HubStove"), TEXT("HUB Stove"));
+	ASSERT_TRUE(Play({ TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr(" It has no fuel. It burns Alder Logs.")) << "Nobody can make peat yet.";
+	AKRSchematicManager::Get(Server->Get())->UnlockAllSchematicsOfType(ESchematicType::EST_Milestone, false);
+	ASSERT_TRUE(Play({ TEXT("wait 0.5"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr(" It burns Peat or Alder Logs."));
+	Give(TEXT("Generators/Desc_Lignite"), 5);
+	for (const TCHAR* const Line : { TEXT("put Lignite"), TEXT("refuel Lignite") })
+	{
+		EXPECT_FALSE(Play({ TEXT("wait until carrying 5 Lignite"), Line }));
+		EXPECT_THAT(LastPrinted(), HasSubstr("The server has not done it. It burns Peat or Alder Logs."));
+	}
 }
 
 TEST_F(Windows, ABuildingTellsWhetherItIsOnAndHasPower)

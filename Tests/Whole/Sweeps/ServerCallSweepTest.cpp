@@ -52,6 +52,7 @@ namespace
 		{ TEXT("Server_FlushPipes"), TEXT("Pipes/Build_Cistern") },
 		{ TEXT("Server_SwitchLight"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetLight"), TEXT("Power/Build_LampDesk") },
+		{ TEXT("Server_MixLightColor"), TEXT("Power/Build_LampDesk") },
 		{ TEXT("Server_SetDefaultExit"), TEXT("Pipes/Build_TubeFork") },
 		{ TEXT("Server_SetSupply"), TEXT("Creative/Build_ItemSpawner") },
 		{ TEXT("Server_SetDrain"), TEXT("Creative/Build_FluidSink") },
