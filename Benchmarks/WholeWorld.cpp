@@ -6,7 +6,7 @@
 //   the time      the median frame of a minute of play
 //   worst ...     the longest frame in which a player has built one thing, has dismantled one, or has done neither
 //   collection    the frame in which garbage is collected, which counts for none of those
-//   worst track   the longest frame after one track of the railroad was laid or removed
+//   worst track   the longest frame in which one track of the railroad was laid or removed
 //   worst plan    the longest frame after a blueprint of 500 buildings was placed
 //   transport     how much longer the mean frame is with trains, trucks and drones, without the factory's own passes
 //   players       the same for the players
@@ -171,7 +171,7 @@ namespace
 			Play(20);
 		}
 
-		/** Removes tracks of the railroad and lays them again. Returns the longest frame. */
+		/** Removes tracks of the railroad and lays them again. Returns the longest frame that does so. */
 		double MeasureTracks()
 		{
 			TArray<AKRBuildableRailroadTrack*> Tracks;
@@ -187,16 +187,21 @@ namespace
 				{
 					++Index;
 				}
-				const TSubclassOf<UKRRecipe> Recipe = Tracks[Index]->GetBuiltWithRecipe();
-				UKRRailroadTrackConnectionComponent* const From = Tracks[Index]->GetConnection(0)->GetConnections()[0];
-				UKRRailroadTrackConnectionComponent* const To = Tracks[Index]->GetConnection(1)->GetConnections()[0];
-				Longest = std::max(Longest, MeasureChange([&] { IKRDismantleInterface::Execute_Dismantle(Tracks[Index]); }));
+				AKRBuildableRailroadTrack* const Track = Tracks[Index];
+				Tracks.RemoveAt(Index);
+				const TSubclassOf<UKRRecipe> Recipe = Track->GetBuiltWithRecipe();
+				UKRRailroadTrackConnectionComponent* const From = Track->GetConnection(0)->GetConnections()[0];
+				UKRRailroadTrackConnectionComponent* const To = Track->GetConnection(1)->GetConnections()[0];
+				// A dismantled track would dissolve first, and leave the railroad some frames later.
+				Longest = std::max(Longest, MeasureChange([&] { Track->Destroy(); }));
+				Play(1);
 				Longest = std::max(Longest, MeasureChange([&] { SampleTransport::BuildTracks(Recipe, *From, {}, To); }));
+				Play(1);
 			}
 			return Longest;
 		}
 
-		/** Places a large blueprint some times. Returns the longest frame. */
+		/** Places a large blueprint some times. Returns the longest frame of the second that follows. */
 		double MeasureBlueprint()
 		{
 			const FVector Ground = FirstStation + FVector(0.0, 12000.0, 0.0);
@@ -213,6 +218,10 @@ namespace
 							TArray<AActor*> Children;
 							verify(Hologram->Construct(Children, FNetConstructionID()));
 						}));
+				for (const FPlayedFrames Second = Play(1); const auto& [Deed, Length] : Second.Longest)
+				{
+					Longest = std::max(Longest, Length);
+				}
 				Hologram->Destroy();
 			}
 			return Longest;
@@ -263,23 +272,15 @@ namespace
 	private:
 		static constexpr int32 NumMeasuredChanges = 5;
 
-		/** Returns the longest of the frames in which the world takes a change in. The change is a part of the first one. */
+		/** Returns the length of a frame that begins with a change. The players do nothing in it. */
 		template<class TFunction> double MeasureChange(TFunction Change)
 		{
-			double Longest = MeasureMilliseconds(
+			return MeasureMilliseconds(
 				[&]
 				{
 					Change();
-					PlayFrame();
+					GEngineLoop.Tick(FNetworkBots::Frame);
 				});
-			for (int32 Frame = 0; Frame < FramesPerSecond; ++Frame)
-			{
-				Bots.TickBots();
-				const uint32 NumCollections = GetNumGarbageCollections();
-				const double Length = MeasureMilliseconds([this] { PlayFrame(); });
-				Longest = NumCollections == GetNumGarbageCollections() ? std::max(Longest, Length) : Longest;
-			}
-			return Longest;
 		}
 
 		int32 CountFoundations() const
