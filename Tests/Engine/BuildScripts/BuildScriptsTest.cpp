@@ -184,6 +184,25 @@ TEST_F(BuildScripts, TellPrecompiledHeadersApartByAllTheirSources)
 	EXPECT_NE(Precompile("int Old();\n"), Precompile("int New();\n"));
 }
 
+TEST_F(BuildScripts, TestAFileThatNoTestNamesInTheFoldersThatUseIt)
+{
+	for (const char* Name : { "cmake", "Engine", "Source/Game/Private/Ropes", "Source/Game/Private/Walks", "Tests/Ropes/Ropes", "Tests/Walks/Crossings" })
+	{
+		fs::create_directories(Folder / Name);
+	}
+	Write("Source/Game/Private/Ropes/Knot.h", "namespace Knot\n{\n}\n");
+	Write("Source/Game/Private/Ropes/Knot.cpp", "#include \"Knot.h\"\n");
+	Write("Source/Game/Private/Walks/Bridge.cpp", "void FBridge::Build() { Knot::Tie(); }\n");
+	fs::copy_file("test", Folder / "test");
+	for (const char* Name : { "cmake/configure", "ctest", "ninja" })
+	{
+		Write(Name, "#!/bin/sh\necho \"$*\" >\"$FOLDER/Built\"\n");
+		fs::permissions(Folder / Name, fs::perms::owner_all);
+	}
+	EXPECT_EQ(Run("PATH=$PWD:$PATH ./test --of Source/Game/Private/Ropes/Knot.cpp >Told"), 0);
+	EXPECT_NE(Read("Built").find("(Crossings|Ropes)"), std::string::npos) << Read("Told");
+}
+
 TEST_F(BuildScripts, RefuseSudoInACheckoutThatBelongsToAUser)
 {
 	if (getuid() != 0)
