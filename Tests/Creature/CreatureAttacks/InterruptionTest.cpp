@@ -59,7 +59,7 @@ TEST_F(AttackInterruptions, LeaveTheCreatureAndItsVictimAsTheyWere)
 	for (const TCHAR* const Name :
 		{ TEXT("Horns"), TEXT("Leap"), TEXT("Seize"), TEXT("Stampede"), TEXT("Fetch"), TEXT("Spit"), TEXT("Call"), TEXT("Hop"), TEXT("Roar") })
 	{
-		for (const double Time : { 0.0, 0.3, 0.65, 0.75, 0.9, 1.3 })
+		for (const double Time : { 0.0, 0.3, 0.65, 0.75, 0.95, 1.3 })
 		{
 			for (const EEvent Event : { EEvent::Stun, EEvent::Death, EEvent::Despawn, EEvent::Water, EEvent::ChangeOfState, EEvent::SwitchedOff })
 			{

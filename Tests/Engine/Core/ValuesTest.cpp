@@ -82,12 +82,12 @@ TEST(DateTime, ReadsWhatItWrites)
 
 TEST(DateTime, ComesFromTheTimeSource)
 {
-	FManualTimeSource Time(FDateTime(2030, 1, 1).GetTicks(), ETimespan::TicksPerHour);
+	FManualTimeSource Time(FDateTime(2001, 1, 1).GetTicks(), ETimespan::TicksPerHour);
 	ITimeSource::Set(&Time);
-	EXPECT_EQ(FDateTime::UtcNow(), FDateTime(2030, 1, 1));
-	EXPECT_EQ(FDateTime::Now(), FDateTime(2030, 1, 1, 1));
+	EXPECT_EQ(FDateTime::UtcNow(), FDateTime(2001, 1, 1));
+	EXPECT_EQ(FDateTime::Now(), FDateTime(2001, 1, 1, 1));
 	ITimeSource::Set(nullptr);
-	EXPECT_NE(FDateTime::UtcNow().GetYear(), 2030);
+	EXPECT_NE(FDateTime::UtcNow().GetYear(), 2001);
 }
 
 TEST(Guid, ReadsEveryFormItWrites)
