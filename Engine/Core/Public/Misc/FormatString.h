@@ -2,6 +2,7 @@
 
 #include "CoreTypes.h"
 
+#include <initializer_list>
 #include <type_traits>
 
 /** One argument of a function like printf, with its type. */

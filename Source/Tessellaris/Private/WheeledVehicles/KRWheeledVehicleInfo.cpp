@@ -40,7 +40,6 @@ void AKRWheeledVehicleInfo::GetLifetimeReplicatedProps( TArray<FLifetimeProperty
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLocation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeRotation );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mAuthoritativeLinearVel );
-	DOREPLIFETIME( AKRWheeledVehicleInfo, mIsGhosting );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mCurrentFuelClass );
 	DOREPLIFETIME( AKRWheeledVehicleInfo, mMapText );
 	DOREPLIFETIME_CONDITION( AKRWheeledVehicleInfo, mSimulationMovement, COND_InitialOnly );

@@ -10,7 +10,7 @@ class AKRRailroadVehicle;
 class UKRPowerConnectionComponent;
 class UKRRailroadTrackConnectionComponent;
 class USplineMeshComponent;
-class FKRRailroadSignalBlock;
+struct FKRRailroadSignalBlock;
 
 /**
  * A piece of railroad track, from its connection 0 at the first spline point to its connection 1 at the last.

@@ -7,7 +7,7 @@
 class AKRBuildableRailroadSignal;
 class AKRBuildableRailroadStation;
 class AKRBuildableRailroadSwitchControl;
-class FKRRailroadSignalBlock;
+struct FKRRailroadSignalBlock;
 
 DECLARE_DYNAMIC_MULTICAST_DELEGATE_TwoParams( FOnConnectionSwitched, int32, newPosition, int32, numPositions );
 
