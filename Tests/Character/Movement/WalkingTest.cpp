@@ -129,6 +129,34 @@ TEST_F(Walking, RandomInputOnRoughGroundNeverPutsTheCapsuleInsideOrBelowIt)
 	EXPECT_GT(Travelled, 40000) << "The character got stuck.";
 }
 
+TEST_F(Walking, BetweenThreeSteepSlopesACharacterStandsInAPitButNotAtTheHeadOfAGully)
+{
+	OpenCourse();
+	const FVector Pit(-10000, -10000, 400), Gully(-13000, -10000, 400);
+	const struct
+	{
+		FVector Bottom;
+		double Pitch, Yaw;
+	} Slopes[] = { { Pit, 75, 0 }, { Pit, 75, 120 }, { Pit, 75, 240 }, { Gully, 85, 90 }, { Gully, 70, 160 }, { Gully, 60, 185 } };
+	for (const auto& [Bottom, Pitch, Yaw] : Slopes)
+	{
+		const FRotator Slope(Pitch, Yaw, 0);
+		SpawnBlock(FTransform(Slope, Bottom + Slope.RotateVector(FVector(0, 0, -10)), FVector(10, 10, 0.2)));
+	}
+
+	Place(Walker, Pit + FVector(20, 10, 300));
+	Advance(2.0);
+	EXPECT_TRUE(Movement->IsMovingOnGround());
+	const double Before = Feet().Z;
+	Walker->Jump();
+	Advance(0.3);
+	EXPECT_GT(Feet().Z, Before + 50);
+
+	Place(Walker, Gully + FVector(0, 20, 400));
+	Advance(3.0);
+	EXPECT_LT(Feet().Z, 100);
+}
+
 TEST_F(Walking, ACharacterRidesAMovingBaseAndFallsWhenItGoes)
 {
 	OpenCourse();

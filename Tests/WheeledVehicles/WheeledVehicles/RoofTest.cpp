@@ -124,16 +124,22 @@ TEST_F(Vehicles, ALowBridgeSweepsTwoRidersOffTheRoofAndThrowsNeitherOntoItself)
 	const FWorker& Ada = Hire();
 	AKRCharacterPlayer* const Front = Hire(TEXT("Bob")).ServerCharacter;
 	AKRCharacterPlayer* const Back = Hire(TEXT("Cleo")).ServerCharacter;
-	AKRWheeledVehicle* const Truck = Park();
-	ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
-	const FVector Roof = FindRoof(*Truck);
-	FWalkerFixture::Place(Front, Roof);
-	FWalkerFixture::Place(Back, Roof + FVector(90, 0, 0));
-	PutBlock(Roof + FVector(-1200, 0, 170), FVector(1, 8, 1));
-	Advance(1.0);
-	Hold(Ada.Keys, EKeys::W, 5.0);
-	EXPECT_LT(Front->GetActorLocation().Z, Roof.Z);
-	EXPECT_LT(Back->GetActorLocation().Z, Roof.Z);
+	for (const double Way : { 1200.0, 1208.0, 1216.0, 1224.0 }) // The truck arrives at another moment of a frame each time.
+	{
+		AKRWheeledVehicle* const Truck = Park();
+		ASSERT_TRUE(Truck->DriverEnter(Ada.ServerCharacter));
+		const FVector Roof = FindRoof(*Truck);
+		FWalkerFixture::Place(Front, Roof);
+		FWalkerFixture::Place(Back, Roof + FVector(90, 0, 0));
+		AActor* const Bridge = PutBlock(Roof + FVector(-Way, 0, 170), FVector(1, 8, 1));
+		Advance(1.0);
+		Hold(Ada.Keys, EKeys::W, 5.0);
+		EXPECT_LT(Front->GetActorLocation().Z, Roof.Z) << Way;
+		EXPECT_LT(Back->GetActorLocation().Z, Roof.Z) << Way;
+		Truck->DriverLeave(false);
+		Truck->Destroy();
+		Bridge->Destroy();
+	}
 }
 
 TEST_F(Vehicles, ARiderWhoStandsBehindAnotherOneOnATurningTruckStaysThereAndTurnsWithIt)

@@ -68,6 +68,24 @@ void UCharacterMovementComponent::FindFloorBesideSlope(const FCollisionShape& Pr
 			return;
 		}
 		Next.ImpactNormal = FVector::VectorPlaneProject(FVector::UpVector, AlongDitch).GetSafeNormal();
+		if (!IsWalkable(Next))
+		{
+			// The ditch is steep, too. The capsule can stand if something closes the lower end, and the two ditches that begin there lead up.
+			const FVector Side = Next.Normal;
+			const FVector Bottom = Next.Location + (Slope.Normal + Side) * 0.01;
+			const FVector DownDitch = AlongDitch * -FMath::Sign(AlongDitch.Z);
+			if (!SweepLikeUpdatedComponent(Next, Bottom, Bottom + DownDitch * (2.0 * MAX_FLOOR_DIST), Probe) || Next.bStartPenetrating)
+			{
+				return;
+			}
+			const FVector AlongSide = Side ^ Next.Normal, AlongSlope = Next.Normal ^ Slope.Normal;
+			const double Outwards = FMath::Sign(AlongSide | Slope.Normal);
+			if (FMath::Min(AlongSide.Z * Outwards, AlongSlope.Z * Outwards) < 0.0)
+			{
+				return;
+			}
+			Next.ImpactNormal = FVector::UpVector;
+		}
 	}
 	if (IsWalkable(Next))
 	{
@@ -317,6 +335,7 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
 	const FVector Place = Feet + Delta;
 	const bool bIsProxy = CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy;
+	bool bEndsInRider = false;
 	const auto LetsPass = [&](const ACharacter* Other)
 	{
 		constexpr float Tolerance = 1.f;
@@ -329,9 +348,12 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		}
 		if (bPasses && CharacterOwner->HasAuthority())
 		{
-			// If the other rider is in the way even now, something holds him back. Only the server knows that.
 			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
-			bPasses = !Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
+			const auto IsInTheWay = [&](float Depth)
+			{ return Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Depth)); };
+			// If the other rider is in the way even now, something holds him back. Only the server knows that.
+			bPasses = !IsInTheWay(Tolerance);
+			bEndsInRider |= bPasses && IsInTheWay(0.f);
 		}
 		if (bPasses)
 		{
@@ -350,6 +372,10 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		OldBaseTransform.AddToTranslation(GetActorFeetLocation() - Place);
 	}
 	UpdatedPrimitive->MoveIgnoreComponents = Ignored;
+	if (bEndsInRider && IsMovingOnGround())
+	{
+		StayOnFloor(); // This leads him out of the other rider, who may be held back and could not make room.
+	}
 
 	if (AController* const Controller = CharacterOwner->Controller; Controller && Controller->IsLocalController())
 	{
