@@ -147,7 +147,8 @@ void FObjectReplicator::KeepOldValue(int32 Item)
 	{
 		return;
 	}
-	uint8* OldValue = static_cast<uint8*>(FMemory::Malloc(Entry.Property->ElementSize, FMath::Max(Entry.Property->GetMinAlignment(), 8)));
+	// A notify takes the bit of a bit field as a bool, and reads the whole byte.
+	uint8* OldValue = static_cast<uint8*>(FMemory::MallocZeroed(Entry.Property->ElementSize, FMath::Max(Entry.Property->GetMinAlignment(), 8)));
 	Entry.Property->InitializeElement(OldValue);
 	Entry.Property->CopySingleValue(OldValue, reinterpret_cast<uint8*>(Object.Get()) + Entry.Offset);
 	Notifies.Add({ Item, OldValue });
