@@ -11,6 +11,9 @@
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRFAnimInstanceFactory.h"
 #include "Components/SkeletalMeshComponent.h"
+#include "Factory/KRFactoryCustomization.h"
+#include "Net/NetSocket.h"
+#include "Rendering/KRColoredInstanceMeshProxy.h"
 #include "SetValue.h"
 
 namespace
@@ -82,6 +85,28 @@ TEST_F(SkeletalMachines, StopWithTheirSoundsAndGoOnFromThere)
 		EXPECT_NEAR(GetSound()->Component->GetLastSeekPositionMs(), Seconds * 1000, 300);
 		Watch(Animation, 0.75);
 	}
+}
+
+TEST_F(SkeletalMachines, AClientShowsAStopThatArrivesTogetherWithTheMachine)
+{
+	const FVector Place(1500, 0, 100);
+	FTestWorld& Server = Open();
+	FTestWorld& Client = OpenClient(Server);
+	NetSockets::SetLocalConditions({ .Delay = 1.0 });
+	AKRBuildableManufacturer* const Machine = SpawnHammer(Server, TEXT("Build_OreStamp"), Place);
+	Play(0.25);
+	EXPECT_TRUE(Machine->IsProducing());
+	GivePower(Machine, false);
+	Play(0.25);
+	EXPECT_FALSE(FindBuildingAt(Client, Place));
+	Tick(1.5f); // In this long frame, the client receives the machine, and that it has stopped.
+	NetSockets::SetLocalConditions({});
+	Play(1.0);
+
+	AKRBuildable* const Shown = FindBuildingAt(Client, Place);
+	ASSERT_TRUE(Shown);
+	EXPECT_TRUE(Shown->FindComponentByClass<USkeletalMeshComponent>()->bPauseAnims);
+	EXPECT_EQ(FindComponent<UKRColoredInstanceMeshProxy>(Shown, TEXT("MainMesh"))->GetInstanceCustomData()[KRCustomDataIndex::HasPower], 0.f);
 }
 
 TEST_F(SkeletalMachines, TakeTheSoundsAtTheirPlaceAlong)

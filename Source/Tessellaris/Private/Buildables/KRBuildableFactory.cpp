@@ -25,6 +25,9 @@ static constexpr int32 LastSaveVersionWithoutProductivityMonitor = 34;
 /** Longer than any minimum time, so that a new or loaded building may start at once. */
 static constexpr float FactoryTimeOfNoRecentChange = 3.4e38f;
 
+/** Differs from both values of a state, so that the first tick broadcasts either of them. */
+static constexpr uint8 FactoryStateToBroadcast = 2;
+
 AKRBuildableFactory::AKRBuildableFactory( const FObjectInitializer& objectInitializer )
 	: Super( objectInitializer )
 {
@@ -89,6 +92,11 @@ void AKRBuildableFactory::BeginPlay()
 		mIsAlienOverclocked = mCurrentProductionBoost > mBaseProductionBoost;
 	}
 	SetMeshAnimationsPaused( !IsProducing() );
+
+	// The meshes show these states from now on. A client may receive the end of one together with the building, before the first tick.
+	// A building begins play again when its level is shown again, and must then still tell the end of a state that it broadcast before.
+	mLastBroadcastHasPower = mHasPower ? FactoryStateToBroadcast : mLastBroadcastHasPower;
+	mLastBroadcastIsProducing = mIsProducing ? FactoryStateToBroadcast : mLastBroadcastIsProducing;
 }
 
 void AKRBuildableFactory::EndPlay( const EEndPlayReason::Type endPlayReason )

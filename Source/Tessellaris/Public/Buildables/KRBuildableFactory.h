@@ -548,8 +548,9 @@ protected:
 private:
 	/** Whether the last sub-step called Factory_TickProducing. */
 	uint8 mProducedThisTick : 1 = false;
-	uint8 mLastBroadcastHasPower : 1 = false;
-	uint8 mLastBroadcastIsProducing : 1 = false;
+	/** The states that were last broadcast, each 0 or 1. BeginPlay sets a state to 2 if the first tick must broadcast it even if it is false by then. */
+	uint8 mLastBroadcastHasPower : 2 = 0;
+	uint8 mLastBroadcastIsProducing : 2 = 0;
 	uint8 mIsSignificant : 1 = false;
 	uint8 mAlienOverclockingEffectsActive : 1 = false;
 	uint8 mIdlingLoopEffectsActive : 1 = false;
