@@ -262,3 +262,46 @@ TEST_F(JoinSweep, InWhateverOrderAClientReceivesItsSubsystemsTheyKnowTheSame)
 		Advance(0.5);
 	}
 }
+
+TEST_F(JoinSweep, TheContentOfAClientMaySpawnAndDestroyBuildingsOfItsOwnAtAnyTime)
+{
+	const FVector Site(0.0, 0.0, 5000.0);
+	FTestWorld& Server = Open();
+	Tick();
+	FRandomStream Random(SeedOf(0));
+	AKRGameState* const State = Server->GetGameState<AKRGameState>();
+	FWithheldValues Subsystems(State, ShuffleSubsystems(State, Random));
+	FTestWorld& Client = OpenClient(Server, FString(), { .bWaitForBody = false });
+	ASSERT_TRUE(AdvanceUntil([&Client] { return Client->HasBegunPlay(); }));
+
+	TArray<UClass*> Classes = VehicleClasses;
+	Classes.Append(BuildingClasses);
+	const auto SpawnOneOfEach = [&]
+	{
+		for (int32 Index = 0; Index < Classes.Num(); ++Index)
+		{
+			const FVector Place = Site + FVector(Index % 10 * 1500.0, Index / 10 * 1500.0, 0.0);
+			Client->SpawnActor(Classes[Index], &Place);
+		}
+		Advance(0.5);
+	};
+	SpawnOneOfEach();
+	while (Subsystems.ReleaseNext())
+	{
+	}
+	Advance(1.0);
+	SpawnOneOfEach();
+	BuildOneOfEach(Server, Site + FVector(0.0, 0.0, 5000.0));
+	Advance(0.5);
+
+	// The client gives no numbers to pipe networks, because those are the server's.
+	EXPECT_EQ(AKRPipeSubsystem::Get(Client.Get())->GetPipeNetworks().Num(), AKRPipeSubsystem::Get(Server.Get())->GetPipeNetworks().Num());
+	for (AActor* const Actor : TActorRange<AActor>(Client))
+	{
+		if (Actor->HasAuthority() && Classes.Contains(Actor->GetClass()))
+		{
+			Actor->Destroy();
+		}
+	}
+	Advance(0.5);
+}

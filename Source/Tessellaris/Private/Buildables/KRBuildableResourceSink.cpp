@@ -1,6 +1,7 @@
 #include "Buildables/KRBuildableResourceSink.h"
 
 #include "Conveyors/KRFactoryConnectionComponent.h"
+#include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "KRLogCategories.h"
 #include "Progression/KRResourceSinkSettings.h"
@@ -15,7 +16,8 @@ void AKRBuildableResourceSink::BeginPlay()
 	Super::BeginPlay();
 
 	mCouponInventory->SetReplicationRelevancyOwner( this );
-	if( HasAuthority() )
+	// A client has no game mode, but its content may spawn a sink that has authority there, even before the subsystem has arrived.
+	if( GetWorld()->GetAuthGameMode() )
 	{
 		mResourceSinkSubsystem = AKRResourceSinkSubsystem::Get( GetWorld() );
 		check( mResourceSinkSubsystem );

@@ -1,5 +1,6 @@
 #include "Buildables/KRBuildableResourceSinkShop.h"
 
+#include "Engine/World.h"
 #include "Inventory/KRInventoryComponent.h"
 #include "Progression/KRResourceSinkSubsystem.h"
 #include "Progression/KRUnlockTypes.h"
@@ -29,7 +30,8 @@ void AKRBuildableResourceSinkShop::BeginPlay()
 	Super::BeginPlay();
 
 	mShopInventory->SetDefaultSize( mShopInventoryDefaultSize );
-	if( HasAuthority() )
+	// A client has no game mode, but its content may spawn a shop that has authority there, even before the subsystem has arrived.
+	if( GetWorld()->GetAuthGameMode() )
 	{
 		mResourceSinkSubsystem = AKRResourceSinkSubsystem::Get( GetWorld() );
 		check( mResourceSinkSubsystem );

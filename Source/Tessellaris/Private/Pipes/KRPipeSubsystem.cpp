@@ -33,7 +33,9 @@ AKRPipeSubsystem* AKRPipeSubsystem::GetPipeSubsystem( const UObject* worldContex
 
 AKRPipeSubsystem* AKRPipeSubsystem::GetForSimulating( const AKRBuildable& buildable )
 {
-	return buildable.HasAuthority() && !buildable.GetBlueprintDesigner() ? Get( buildable.GetWorld() ) : nullptr;
+	// On a client, the content may have spawned the building, which then has authority there.
+	AKRPipeSubsystem* const Subsystem = buildable.GetBlueprintDesigner() ? nullptr : Get( buildable.GetWorld() );
+	return Subsystem && Subsystem->HasAuthority() ? Subsystem : nullptr;
 }
 
 void AKRPipeSubsystem::OnBuildableEndPlay( AKRBuildable& buildable, EEndPlayReason::Type endPlayReason )
