@@ -796,6 +796,31 @@ TEST_F(Interruptions, BindTheSameKeysInTheSameSituationWhateverCameBefore)
 	}
 }
 
+TEST_F(Interruptions, GiveADriverWhoGetsOutTheKeysOfHisToolsUnlessAWindowIsOpen)
+{
+	AKRPlayerController* const Player = CastChecked<AKRPlayerController>(Ada.Client->GetPlayer());
+	UKRInteractWidget* const Window = CreateWidget<UKRInteractWidget>(Player, UKRInteractWidget::StaticClass());
+	Window->mDisablePlayerActions = true;
+	const auto GetOut = [&]
+	{
+		// After a lost packet, the news of his body and his tools arrives before the call that gives him his body back.
+		NetSockets::SetLocalConditions({ .Loss = 1.0 });
+		Ada.OnServer->GetDrivenVehicle()->DriverLeave(false);
+		Advance(0.1);
+		NetSockets::SetLocalConditions(FNetLineConditions());
+		Advance(1.0);
+	};
+	const auto HasKeysOf = [this](const TCHAR* Context) { return GetBoundContexts().Contains(Context); };
+	Drive();
+	Player->GetGameUI()->PushWidget(Window);
+	GetOut();
+	EXPECT_FALSE(HasKeysOf(TEXT("Context_EquipmentActions")) || HasKeysOf(TEXT("Context_ResourceScanner")));
+	Drive();
+	Player->GetGameUI()->PopWidget(Window);
+	GetOut();
+	EXPECT_TRUE(HasKeysOf(TEXT("Context_EquipmentActions")) && HasKeysOf(TEXT("Context_ResourceScanner")));
+}
+
 TEST_F(Interruptions, LeaveNoKeyDownThatReachesTheServerAfterTheToolIsGone)
 {
 	NetSockets::SetLocalConditions({ .Delay = 0.3 });

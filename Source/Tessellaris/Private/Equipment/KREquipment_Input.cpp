@@ -26,8 +26,9 @@ static APlayerController* FindFirstLocalController( const UWorld& world )
 /** Returns whether the holder can use the equipment's keys. Some widgets, such as the map, disable only those of the build gun. */
 static bool AreKeysAvailable( const AKREquipment& equipment, const AKRCharacterPlayer& holder )
 {
-	const bool IsDisabled = equipment.IsA<AKRBuildGun>() ? IsDisabledByOpenWidget( holder, &UKRInteractWidget::mDisableBuildGunActions )
-														 : holder.IsInteractWidgetOpen();
+	// The holder's own IsInteractWidgetOpen() is out of date until a driver who gets out has his body back.
+	const bool IsGun = equipment.IsA<AKRBuildGun>();
+	const bool IsDisabled = IsDisabledByOpenWidget( holder, IsGun ? &UKRInteractWidget::mDisableBuildGunActions : &UKRInteractWidget::mDisablePlayerActions );
 	return !IsDisabled && !holder.IsRagdolled();
 }
 
