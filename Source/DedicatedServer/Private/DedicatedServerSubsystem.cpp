@@ -314,19 +314,23 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 		return; // Nobody can join, so the server ends.
 	}
 	const FString& NamedSession = GetDefault<UDedicatedServerSettings>()->mSessionName;
-	const bool IsBegunAnew = !IsLoaded && !World->URL.HasOption( *AKRGameMode::LoadGameOption ) && !World->URL.HasOption( *AKRGameMode::SessionNameOption );
+	const bool IsBegunAnew = !World->URL.HasOption( *AKRGameMode::LoadGameOption ) && !World->URL.HasOption( *AKRGameMode::SessionNameOption );
 	if( mPlaysNamedSession && IsBegunAnew && !NamedSession.IsEmpty() )
 	{
 		GameMode->SetSaveSessionName( NamedSession ); // Under another name, the next start would go back to the world before it.
 	}
 	if( const UKRSaveSession* const Session = GameMode->GetSaveSession() ) // The main menu has none.
 	{
-		if( Session->IsCopyOfPlayedSession() || !FSystemWideCriticalSection( GetNameLock( GameMode->GetSaveSessionName() ) ).IsValid() )
+		// The lock misses a session that was renamed while it is played, or that an older version of the server plays. So a copy of one gets another name, too,
+		// unless the owner of the named session returns to an old world of it, at which the other server only looks.
+		const bool IsReturn = mPlaysNamedSession && GameMode->GetSaveSessionName() == NamedSession;
+		mNameLock.Emplace( GetNameLock( GameMode->GetSaveSessionName() ) );
+		if( !mNameLock->IsValid() || ( Session->IsCopyOfPlayedSession() && !IsReturn ) )
 		{
 			// If two servers played sessions of one name, the next start would go on with the one that was saved last. The blueprints come along.
 			GameMode->SetSaveSessionName( UKRSaveSystem::Get( World )->GenerateNewSessionName( World ) );
+			mNameLock.Emplace( GetNameLock( GameMode->GetSaveSessionName() ) );
 		}
-		mNameLock.Emplace( GetNameLock( GameMode->GetSaveSessionName() ) );
 	}
 	mPlaysNamedSession = GameMode->GetSaveSessionName() == NamedSession;
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),

@@ -52,6 +52,16 @@ TEST_F(FSavesOfServers, ASecondServerLeavesTheFirstItsSession)
 	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Mine'")) << Next.GetOutput();
 }
 
+TEST_F(FSavesOfServers, AServerThatLooksAtASessionLeavesItTheNameThatItWasGivenMeanwhile)
+{
+	FServerProcess First(With());
+	ASSERT_TRUE(First.WaitFor(Ready)) << First.GetOutput();
+	First.Type("SaveWithNewSessionName Mine Harbor");
+	ASSERT_TRUE(First.WaitFor("Mine.sav")) << First.GetOutput();
+	FServerProcess Second(With({ "Start?loadgame=Mine" }));
+	EXPECT_TRUE(Second.WaitFor("The session 'SERVER-SESSION")) << "The first one's next start would go on with this copy:\n" << Second.GetOutput();
+}
+
 /** Changes the date inside a save, as if the clock had been half a year ahead when it was written. */
 static void PostponeSave(const std::string& Path)
 {
@@ -139,6 +149,40 @@ TEST_F(FSavesOfServers, AServerWithANamedSessionGoesOnWithTheNewWorldThatHasBegu
 	}
 }
 
+TEST_F(FSavesOfServers, AServerWithANamedSessionStaysInItsOldWorldAtWhichAnotherOneHasLooked)
+{
+	NameSession();
+	FServerProcess Server(With());
+	ASSERT_TRUE(Server.WaitFor(Ready)) << Server.GetOutput();
+	Server.Type("servertravel Start?startloc=Meadow");
+	ASSERT_TRUE(Server.WaitFor("is opened as a new world")) << Server.GetOutput();
+	FServerProcess Other(With({ "Start?loadgame=Harbor 2_left" }));
+	ASSERT_TRUE(Other.WaitFor(Ready)) << Other.GetOutput();
+	Server.Type("servertravel Start?loadgame=Harbor 2_left");
+	ASSERT_TRUE(Server.WaitFor("is opened from its save")) << Server.GetOutput();
+	Server.Type("TriggerWorldSave Old");
+	ASSERT_TRUE(Server.WaitFor("Old.sav")) << Server.GetOutput();
+	Server.Send(SIGKILL);
+	Server.Wait();
+	FServerProcess Next(With());
+	EXPECT_TRUE(Next.WaitFor("Going on with the save 'Old'")) << Next.GetOutput();
+}
+
+TEST_F(FSavesOfServers, AWorldWithANameOfItsOwnIsOnlyTriedAndLeavesTheNamedSession)
+{
+	NameSession();
+	FServerProcess Server(With());
+	ASSERT_TRUE(Server.WaitFor("The session 'Harbor #2' is opened")) << Server.GetOutput();
+	Server.Type("servertravel Start?sessionName=Trial");
+	EXPECT_TRUE(Server.WaitFor("The session 'Trial' is opened")) << Server.GetOutput();
+	Server.Type("servertravel Start?-sessionName");
+	EXPECT_TRUE(Server.WaitFor("The session 'SERVER-SESSION")) << "A world that follows a trial is one, too:\n" << Server.GetOutput();
+	Server.Type("quit");
+	EXPECT_EQ(Server.Wait(), 0);
+	FServerProcess Next(With());
+	EXPECT_TRUE(Next.WaitFor("The session 'Harbor #2' is opened from its save")) << Next.GetOutput();
+}
+
 TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves)
 {
 	const std::string Project = FServerProcess::CopyProject();
@@ -167,6 +211,9 @@ TEST_F(FSavesOfServers, EachSessionThatBeginsWithTheSaveOfItsMapKeepsItsOwnSaves
 		const std::string Output = Play("");
 		EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Folder + "/SaveGames/server"), {}), NumSaves) << Output;
 	}
+	NameSession();
+	FServerProcess Named(With({ "-project=" + Project }));
+	EXPECT_TRUE(Named.WaitFor("The session 'Harbor #2' is opened")) << "The next start would begin anew:\n" << Named.GetOutput();
 	std::filesystem::remove_all(Project);
 }
 
