@@ -21,6 +21,7 @@
 #include "Hologram/KRHologram.h"
 #include "Input/KRInputLibrary.h"
 #include "Input/KRInputMappingContext.h"
+#include "Inventory/KRItemPickup.h"
 #include "Offers.h"
 #include "Player/KRPlayerController.h"
 #include "PlayerReports.h"
@@ -190,7 +191,9 @@ namespace
 		AActor* const Cover = bHasNoActor ? Lightweight.BuildableClass->GetDefaultObject<AActor>() : FHologramHelpers::GetHitActor(Hit);
 		const FString Name = GetThingName(Cover);
 		const bool bIsFloor = Hit.ImpactNormal.Z > LevelNormal && (Name.IsEmpty() || Bounds.ExpandBy(Margin).IsInsideOrOn(Hit.ImpactPoint));
-		return Cover == &Thing || bIsFloor
+		// Of two pickups in one place, the larger one hides the other from all sides. Once the player has picked it up, he sees the other.
+		const bool bIsHiddenEverywhere = Cover && Cover->IsA<AKRItemPickup>() && GetBounds(*Cover).IsInside(Bounds.GetCenter());
+		return Cover == &Thing || bIsFloor || bIsHiddenEverywhere
 			? FString()
 			: FString::Printf(TEXT("%s stands in front of %s."), Name.IsEmpty() ? TEXT("Something") : *Name, *GetThingName(&Thing));
 	}
@@ -209,19 +212,16 @@ namespace
 				Bounds = Thing.IsValid() ? GetBounds(*Thing) : Bounds;
 				return bIsBeforeIt ? FindPointInReach(Pilot, Pilot.GetCharacter().GetActorLocation(), Bounds) : Bounds.GetCenter();
 			});
-		if (!bIsBeforeIt)
-		{
-			Pilot.Then(
-				[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing)]
+		Pilot.Then(
+			[&Pilot, Thing = TWeakObjectPtr<const AActor>(Thing)]
+			{
+				const AActor* const Target = FindTarget(Pilot.GetCharacter());
+				if (Target && Target != Thing.Get())
 				{
-					const AActor* const Target = FindTarget(Pilot.GetCharacter());
-					if (Target && Target != Thing.Get())
-					{
-						Pilot.Print(DescribeView(Pilot.GetCharacter())); // A click would be for that one.
-					}
-					return FObstacle();
-				});
-		}
+					Pilot.Print(DescribeView(Pilot.GetCharacter())); // A click would be for that one.
+				}
+				return FObstacle();
+			});
 		return {};
 	}
 
@@ -504,6 +504,10 @@ namespace
 				const AKRHologram* const Hologram = FindHologram(Pilot.GetCharacter());
 				*Placed = Hologram;
 				const bool bIsAccepted = Hologram && Hologram->CanTakeNextBuildStep();
+				if (bIsAccepted && Hologram->GetHologramMaterialState() == EHologramMaterialState::HMS_WARNING)
+				{
+					Pilot.Print(DescribePlacement(Pilot.GetCharacter()));
+				}
 				return Unless(bIsAccepted, DescribePlacement(Pilot.GetCharacter()) + TEXT(" ") + DescribeView(Pilot.GetCharacter()));
 			});
 		ThenPress(Pilot, EKeys::LeftMouseButton);

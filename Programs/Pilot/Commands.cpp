@@ -93,8 +93,12 @@ namespace
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeFactory(Pilot.GetWorld())); } },
 			{ TEXT("objective"), TEXT("repeats the current objective"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribeObjective(&Pilot.GetWorld())); } },
-			{ TEXT("inventory"), TEXT("reports what the player carries"), [](FPilot& Pilot, const FArguments&)
-				{ return Report(Pilot, DescribeBelongings(Pilot.GetCharacter()) + DescribeUploads(Pilot.GetCharacter())); } },
+			{ TEXT("inventory"), TEXT("reports what the player carries, and what the central storage holds"),
+				[](FPilot& Pilot, const FArguments&)
+				{
+					const AKRCharacterPlayer& Character = Pilot.GetCharacter();
+					return Report(Pilot, DescribeBelongings(Character) + DescribeUploads(Character) + DescribeCentralStorage(Pilot.GetWorld()));
+				} },
 			{ TEXT("target"), TEXT("reports where he stands, what he looks at and how he can use it"), &ReportTarget },
 			{ TEXT("why"), TEXT("reports the hologram, its cost, and why it is refused, or why something cannot be dismantled"),
 				[](FPilot& Pilot, const FArguments&) { return Report(Pilot, DescribePlacement(Pilot.GetCharacter())); } },

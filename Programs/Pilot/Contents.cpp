@@ -16,6 +16,7 @@
 #include "Buildables/KRBuildablePipelinePump.h"
 #include "Buildables/KRBuildablePortal.h"
 #include "Buildables/KRBuildableRailroadSignal.h"
+#include "Buildables/KRBuildableRailroadTrack.h"
 #include "Buildables/KRBuildableTrainPlatformCargo.h"
 #include "Buildables/KRBuildableSplitterSmart.h"
 #include "Buildables/KRBuildableWidgetSign.h"
@@ -31,6 +32,7 @@
 #include "Power/KRPowerConnectionComponent.h"
 #include "Progression/KRRecipe.h"
 #include "Railroad/KRRailroadTimeTable.h"
+#include "Railroad/KRRailroadTrackConnectionComponent.h"
 #include "Railroad/KRRailroadVehicle.h"
 #include "Railroad/KRRailroadVehicleMovementComponent.h"
 #include "Railroad/KRTrain.h"
@@ -203,7 +205,7 @@ namespace
 			}
 			return Train.IsTooHeavyForSlope() ? TEXT(" Its train is too heavy for its engines on this slope.")
 											  : TEXT(" Its train drives itself, and now waits at a station or a lamp.");
-		case ESelfDrivingLocomotiveError::SDLE_NoPower: return TEXT(" Its train has no power.");
+		case ESelfDrivingLocomotiveError::SDLE_NoPower: return TEXT(" Its train has no power. A station that has power gives it to the whole line.");
 		case ESelfDrivingLocomotiveError::SDLE_NoTimeTable: return TEXT(" The time table of its train has no stops.");
 		case ESelfDrivingLocomotiveError::SDLE_InvalidNextStop: return TEXT(" The next stop of its train is gone.");
 		case ESelfDrivingLocomotiveError::SDLE_LongWaitAtSignal: return TEXT(" Its train has been waiting at a lamp for a long time.");
@@ -218,7 +220,9 @@ namespace
 		case ESelfDrivingLocomotiveError::SDLE_InvalidLocomotivePlacement:
 		case ESelfDrivingLocomotiveError::SDLE_StationUnreachable: break;
 		}
-		return TEXT(" Its train finds no way to its next stop.");
+		return TEXT(
+			" Its train finds no way to its next stop. It drives only the way that an engine at one of its ends looks, and docks only the way that the station is "
+			"turned.");
 	}
 
 	/** Names the other trains that wait at lamps, if this one has long waited at one too. It is empty if there are none. */
@@ -457,6 +461,10 @@ namespace
 		{
 			return Socket->GetNumConnections() == 0 && !Socket->IsHidden() ? TEXT("the power socket") : nullptr;
 		}
+		if (const UKRRailroadTrackConnectionComponent* const Rails = Cast<UKRRailroadTrackConnectionComponent>(&Port))
+		{
+			return Rails->IsConnected() ? nullptr : TEXT("the rails");
+		}
 		const UKRPipeConnectionComponentBase* const PipePort = Cast<UKRPipeConnectionComponentBase>(&Port);
 		switch (PipePort && !PipePort->IsConnected() ? PipePort->GetPipeConnectionType() : EPipeConnectionType::PCT_MAX)
 		{
@@ -470,8 +478,14 @@ namespace
 	/** Lists the ports to which nothing is joined. A belt or pipe may touch one all the same, as after a machine has been taken away and put back. */
 	FString DescribeFreePorts(const AActor& Thing)
 	{
+		TInlineComponentArray<UKRConnectionComponent*> AllPorts(&Thing);
+		const AKRBuildableTrainPlatform* const Platform = Cast<AKRBuildableTrainPlatform>(&Thing);
+		if (const AKRBuildableRailroadTrack* const Track = Platform ? Platform->GetRailroadTrack() : nullptr)
+		{
+			AllPorts.Append({ Track->GetConnection(0), Track->GetConnection(1) });
+		}
 		TArray<FString> Ports;
-		for (const UKRConnectionComponent* const Port : TInlineComponentArray<UKRConnectionComponent*>(&Thing))
+		for (const UKRConnectionComponent* const Port : AllPorts)
 		{
 			if (const TCHAR* const Name = GetNameOfFreePort(*Port))
 			{

@@ -13,6 +13,7 @@
 #include "Hologram/HologramHelpers.h"
 #include "Hologram/KRHologram.h"
 #include "Hologram/KRHologramBuildModeDescriptor.h"
+#include "Inventory/KRCentralStorageSubsystem.h"
 #include "Inventory/KRCrate.h"
 #include "Inventory/KRInventoryComponentEquipment.h"
 #include "Inventory/KRItemPickup.h"
@@ -210,6 +211,17 @@ FString DescribeUploads(const AKRCharacterPlayer& Character)
 	}
 	const TCHAR* const Hindrance = Character.CanUploadItem() ? TEXT("") : TEXT(" The central storage has no room for more of it.");
 	return FString::Printf(TEXT(" Waiting for upload: %s.%s"), *DescribeInventory(Character.GetUploadInventory()), Hindrance);
+}
+
+FString DescribeCentralStorage(const UWorld& World)
+{
+	TArray<FItemAmount> Items;
+	if (const AKRCentralStorageSubsystem* const Storage = AKRCentralStorageSubsystem::Get(&World))
+	{
+		Storage->GetAllItemsFromCentralStorage(Items);
+		Items.RemoveAll([](const FItemAmount& Each) { return Each.Amount <= 0; }); // What was fetched keeps its place.
+	}
+	return Items.IsEmpty() ? FString() : FString::Printf(TEXT(" The central storage holds %s."), *DescribeAmounts(Items));
 }
 
 FString DescribeView(AKRCharacterPlayer& Character)

@@ -39,6 +39,9 @@ FString DescribeBelongings(const AKRCharacterPlayer& Character);
 /** Lists what waits in the character's upload slots, and tells whether the central storage takes it. Returns an empty text if nothing waits. */
 FString DescribeUploads(const AKRCharacterPlayer& Character);
 
+/** Lists what all players can fetch out of the central storage. Returns an empty text if it is empty. */
+FString DescribeCentralStorage(const UWorld& World);
+
 /** Tells where the character stands and what he looks at. */
 FString DescribeView(AKRCharacterPlayer& Character);
 

@@ -171,6 +171,21 @@ TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
 	EXPECT_FALSE(Play({ TEXT("look at Tin Can") }));
 }
 
+TEST_F(Commands, APlayerPicksUpWhatHeHasDroppedInOnePlaceAlthoughOneThingHidesTheOther)
+{
+	const std::pair<const TCHAR*, const TCHAR*> Covers[] = { { TEXT("Items/Desc_TinOre"), TEXT("Tin Ore") },
+		{ TEXT("Machines/Desc_TinCan"), TEXT("Tin Can") } };
+	for (const auto& [Class, Cover] : Covers)
+	{
+		Body().GetInventory()->Empty();
+		Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+		Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(Class)));
+		const FString IsCarryingCover = FString(TEXT("wait until carrying 5 ")) + Cover;
+		EXPECT_TRUE(Play({ IsCarryingCover, TEXT("drop Tin Plate"), FString(TEXT("drop ")) + Cover, TEXT("walk to Tin Plate"), TEXT("press E"), IsCarryingCover,
+			TEXT("walk to Tin Plate"), TEXT("press E"), TEXT("wait until carrying 5 Tin Plate") }));
+	}
+}
+
 TEST_F(Commands, APlayerGetsTheBuildGunBackThatAnEarlierKeyIsPuttingAway)
 {
 	for (const double Delay : { 0.4, 0.1, 0.02 })
@@ -220,6 +235,16 @@ TEST_F(Commands, APlayerLearnsWhyHeCannotDismantleTheTrackUnderATrain)
 	EXPECT_EQ(LastPrinted(), "Ada: Drover Engine can be dismantled.");
 	ASSERT_TRUE(Play({ TEXT("look at -500 0 500"), TEXT("why") }));
 	EXPECT_EQ(LastPrinted(), "Ada: The player looks at nothing that he can dismantle.");
+}
+
+TEST_F(Commands, APlayerLearnsThatAStationOnATrackIsNotJoinedToIt)
+{
+	Body().GetPlayerState<AKRPlayerState>()->SetNoBuildCost(true);
+	ASSERT_TRUE(Play({ TEXT("wait 1"), TEXT("choose Tin Track"), TEXT("place 1800 -2500 0"), TEXT("place 1800 2500 0"), TEXT("wait until standing 1 Tin Track"),
+		TEXT("choose Halt"), TEXT("look at 1800 0 0"), TEXT("turn to 90"), TEXT("place 1800 0 0") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("It can be built. This will clip into another building."));
+	ASSERT_TRUE(Play({ TEXT("wait until standing 1 Halt"), TEXT("walk to Halt"), TEXT("open"), TEXT("contents") }));
+	EXPECT_THAT(LastPrinted(), testing::ContainsRegex("the rails at 1[0-9]+ -800 [0-9]+, the rails at 1[0-9]+ 800 [0-9]+\\."));
 }
 
 TEST_F(Commands, APlayerFindsTheBuildingThatIsStillBeingBuilt)

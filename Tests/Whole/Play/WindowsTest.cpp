@@ -494,6 +494,8 @@ TEST_F(Windows, APlayerUploadsItemsFromTheSlotsThatARewardUnlocks)
 	}
 
 	Advance(50.0);
+	ASSERT_TRUE(Play({ TEXT("inventory") }));
+	EXPECT_THAT(LastPrinted(), HasSubstr("Arms: nothing. The central storage holds 3 Clay, 20 Tin Plate."));
 	ASSERT_TRUE(Play({ TEXT("fetch 20 Tin Plate"), TEXT("fetch 3 Clay"), TEXT("inventory") }));
 	EXPECT_EQ(LastPrinted(), "Ada: Inventory: 5 Clay, 30 Tin Plate, 1 Torch Reed. Arms: nothing.");
 	SetValue(AKRCentralStorageSubsystem::Get(Server->Get()), TEXT("mItemStackLimit"), 0);
