@@ -184,15 +184,17 @@ TEST_F(BuildScripts, TellPrecompiledHeadersApartByAllTheirSources)
 	EXPECT_NE(Precompile("int Old();\n"), Precompile("int New();\n"));
 }
 
-TEST_F(BuildScripts, TestAFileThatNoTestNamesInTheFoldersThatUseIt)
+TEST_F(BuildScripts, TestAFileThatNoTestNamesThroughTheClassesThatUseIt)
 {
-	for (const char* Name : { "cmake", "Engine", "Source/Game/Private/Ropes", "Source/Game/Private/Walks", "Tests/Ropes/Ropes", "Tests/Walks/Crossings" })
+	for (const char* Name : { "cmake", "Engine", "Source/Game/Private/Ropes", "Tests/Ropes/Ropes", "Tests/Walks/Crossings" })
 	{
 		fs::create_directories(Folder / Name);
 	}
 	Write("Source/Game/Private/Ropes/Knot.h", "namespace Knot\n{\n}\n");
 	Write("Source/Game/Private/Ropes/Knot.cpp", "#include \"Knot.h\"\n");
-	Write("Source/Game/Private/Walks/Bridge.cpp", "void FBridge::Build() { Knot::Tie(); }\n");
+	Write("Source/Game/Private/Ropes/Bridge.h", "class FBridge\n{\n};\n");
+	Write("Source/Game/Private/Ropes/Bridge_Build.cpp", "void FBridge::Build() { Knot::Tie(); }\n");
+	Write("Tests/Walks/Crossings/CrossingTest.cpp", "FBridge Bridge;\n");
 	fs::copy_file("test", Folder / "test");
 	for (const char* Name : { "cmake/configure", "ctest", "ninja" })
 	{
