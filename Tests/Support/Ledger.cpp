@@ -231,6 +231,9 @@ namespace
 						 : nullptr;
 	}
 
+	/** Returns whether a pickup sticks to the body of a creature, as on boars that have rolled in clay. */
+	bool IsCarriedByCreature(const AKRItemPickup& Pickup) { return Cast<AKRCreature>(Pickup.GetAttachParentActor()) != nullptr; }
+
 	/** Returns whether the items of a thing have been refunded, and are only cleared away. */
 	bool IsDismantled(const AActor& Thing)
 	{
@@ -282,6 +285,7 @@ public:
 		}
 		NewActors.Empty();
 		RegrowingPickups.Empty();
+		CarriedLoot.Empty();
 		Gifts.Empty();
 		FWorldDelegates::OnWorldPostActorTick.Remove(FrameHandle);
 		FOutputDeviceRedirector::Get()->RemoveOutputDevice(this);
@@ -296,7 +300,7 @@ public:
 		}
 	}
 
-	/** Books the loot and the seeds among the actors that have been spawned since the last frame. */
+	/** Books the loot and the seeds among the actors that have been spawned since the last frame, and the loot that has gone with its creature. */
 	void WatchNewActors()
 	{
 		for (const TWeakObjectPtr<AActor>& Actor : std::exchange(NewActors, {}))
@@ -307,7 +311,7 @@ public:
 			}
 			Watch(*Actor);
 			const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(Actor.Get());
-			if (Pickup && (Cast<AKRDropPod>(Pickup->GetOwner()) || Cast<AKRCreature>(Pickup->GetInstigator())))
+			if (Pickup && (Cast<AKRDropPod>(Pickup->GetOwner()) || Cast<AKRCreature>(Pickup->GetInstigator()) || IsCarriedByCreature(*Pickup)))
 			{
 				const FInventoryStack& Loot = Pickup->GetPickupItems();
 				Write(&FItemAccounts::Made, Loot.Item.ItemClass, Loot.NumItems);
@@ -317,6 +321,7 @@ public:
 				Write(&FItemAccounts::Used, Pickup->GetClass()->GetDefaultObject<AKRItemPickup>()->GetPickupItems().Item.ItemClass, 1);
 			}
 		}
+		WriteOffLoot();
 	}
 
 	FItemAccounts GetAccounts() const
@@ -356,6 +361,23 @@ private:
 		}
 	}
 
+	/** Takes back what was booked for loot that nobody has taken before its creature went. */
+	void WriteOffLoot()
+	{
+		CarriedLoot.RemoveAll(
+			[this](TPair<TWeakObjectPtr<const AKRItemPickup>, FInventoryStack>& Loot)
+			{
+				auto& [Pickup, Items] = Loot;
+				if (Pickup.IsValid())
+				{
+					Items = Pickup->GetPickupItems();
+					return false;
+				}
+				Write(&FItemAccounts::Made, Items.Item.ItemClass, -Items.NumItems);
+				return true;
+			});
+	}
+
 	/** Writes down what has grown back in this frame, such as a heap of ore overnight. */
 	void WriteRegrowth()
 	{
@@ -389,9 +411,14 @@ private:
 	void Watch(const AActor& Actor)
 	{
 		const std::shared_ptr<FLedgerBook> Self = shared_from_this();
-		if (const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor); Pickup && Pickup->CanEverRespawn())
+		const AKRItemPickup* const Pickup = Cast<AKRItemPickup>(&Actor);
+		if (Pickup && Pickup->CanEverRespawn())
 		{
 			RegrowingPickups.Emplace(Pickup, Pickup->GetNumItems());
+		}
+		if (Pickup && IsCarriedByCreature(*Pickup))
+		{
+			CarriedLoot.Emplace(Pickup, Pickup->GetPickupItems());
 		}
 		if (const AKRFallingGiftBundle* const Gift = Cast<AKRFallingGiftBundle>(&Actor))
 		{
@@ -498,6 +525,8 @@ private:
 	TArray<TWeakObjectPtr<AActor>> NewActors;
 	/** With the number of items that each held at the end of the last frame. */
 	TArray<TPair<TWeakObjectPtr<const AKRItemPickup>, int32>> RegrowingPickups;
+	/** With what each held at the end of the last frame. */
+	TArray<TPair<TWeakObjectPtr<const AKRItemPickup>, FInventoryStack>> CarriedLoot;
 	TArray<TWeakObjectPtr<const AKRFallingGiftBundle>> Gifts;
 	FDelegateHandle SpawnHandle, FrameHandle, CraftHandle;
 	mutable std::mutex Lock;

@@ -31,7 +31,7 @@ AKRTrain* PlaceTrain(const FRailroadTrackPosition& Position, const FString& Draw
 		{
 			const float Length = LoadContentClass(Package)->GetDefaultObject<AKRRailroadVehicle>()->GetLength();
 			float Moved = 0.f;
-			check(AKRRailroadSubsystem::MoveTrackPosition(Place, -0.5f * (Last->GetLength() + Length), Moved, 0.f));
+			verify(AKRRailroadSubsystem::MoveTrackPosition(Place, -0.5f * (Last->GetLength() + Length), Moved, 0.f));
 		}
 		FRailroadTrackPosition Facing = Place;
 		Facing.Forward *= FChar::IsUpper(Letter) ? 1.f : -1.f;

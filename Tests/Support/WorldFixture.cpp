@@ -228,9 +228,10 @@ void FWorldFixture::Tick(float DeltaSeconds)
 
 void FWorldFixture::Advance(double Seconds, float Step)
 {
+	constexpr double ShortestFrame = 0.0005; // No program has shorter ones, and bodies that touch would fly apart in them.
 	for (double Left = Seconds; Left > 1e-6; Left -= Step)
 	{
-		Tick(static_cast<float>(FMath::Min<double>(Left, Step)));
+		Tick(static_cast<float>(FMath::Min<double>(FMath::Max(Left, ShortestFrame), Step)));
 	}
 }
 

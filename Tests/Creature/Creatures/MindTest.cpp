@@ -431,9 +431,8 @@ TEST_F(Minds, FleeFromAShooterWhomTheyCannotReach)
 	}
 	ASSERT_EQ(MindOf(Creature)->GetCurrentCreatureState(), ECreatureState::CS_Flee);
 	const float Before = Creature->GetDistanceTo(Ada);
-	Advance(4.0);
-	EXPECT_GT(Creature->GetDistanceTo(Ada), Before + 500.f);
-	// It may also get so far away that it is removed.
+	// Its way may lead past her first. It may also get so far away that it is removed.
+	EXPECT_TRUE(AdvanceUntil([&] { return !IsValid(Creature) || Creature->GetDistanceTo(Ada) > Before + 500.f; }, 10.0));
 	ASSERT_TRUE(AdvanceUntil([&] { return !IsValid(Creature) || MindOf(Creature)->GetCurrentCreatureState() != ECreatureState::CS_Flee; }));
 	const bool bHasCalmedDown = !IsValid(Creature) || MindOf(Creature)->GetAggroForTarget(Ada) == 0.f;
 	EXPECT_TRUE(bHasCalmedDown || MindOf(Creature)->IsTargetFullyVisible(Ada)) << "it has run away from its anger too";

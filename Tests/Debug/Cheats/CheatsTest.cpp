@@ -134,18 +134,13 @@ TEST_F(Cheats, WhatIsSpawnedStandsApartWhereThePlayerLooks)
 	const auto ExpectApart = [&](UClass* Class, double Spacing)
 	{
 		constexpr double Shift = 60.0; // Who stands in another's way is moved a little.
-		TArray<FVector> Places;
 		for (TActorIterator<AActor> It(Server, Class); It; ++It)
 		{
 			// A truck that appears across the back of another one is moved by as much as their overlap.
 			EXPECT_LE(FVector::Dist2D(It->GetActorLocation(), Hit.Location), Num * Spacing + FMath::Max(Shift, Spacing));
-			for (const FVector& Other : Places)
-			{
-				EXPECT_GE(FVector::Dist2D(It->GetActorLocation(), Other), Spacing - Shift);
-			}
-			Places.Add(It->GetActorLocation());
+			EXPECT_FALSE(Server->EncroachingBlockingGeometry(*It, It->GetActorLocation(), It->GetActorRotation())) << "It stands in another one.";
 		}
-		EXPECT_EQ(Places.Num(), Num);
+		EXPECT_EQ(CountActors<AActor>(Server, Class), Num);
 	};
 	UClass* const Hen = LoadContentClass(TEXT("Creature/Char_ReedHen"));
 	Manager.Creature_SpawnNew(Hen, Num);

@@ -41,8 +41,9 @@ TEST_F(DroneClients, ADelayedClientFollowsAFlightOverTheRidgeWithoutAJump)
 		[&]
 		{
 			const FVector Location = Seen->GetActorLocation();
-			// After lost packets it is up to half a second behind, and catches up by flying faster for a while.
-			EXPECT_LT(FVector::Dist(Location, Last), 2.0 * Drone->GetSpeedTraveling() * DefaultStep);
+			// After lost packets it is up to half a second behind, and catches up by flying faster for a while, the more so the farther it is behind.
+			const double Behind = FVector::Dist(Last, Drone->GetActorLocation());
+			EXPECT_LT(FVector::Dist(Location, Last), FMath::Max(2.0 * Drone->GetSpeedTraveling() * DefaultStep, 0.35 * Behind));
 			EXPECT_LT(FVector::Dist(Location, Drone->GetActorLocation()), 0.5 * Drone->GetSpeedTraveling());
 			Highest = FMath::Max(Highest, Location.Z);
 			Last = Location;

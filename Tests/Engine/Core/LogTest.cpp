@@ -86,7 +86,7 @@ TEST(Assertions, EnsureReportsOncePerPlaceAndGoesOn)
 	}
 	EXPECT_EQ(NumPassed, 1);
 	NumReports += Capture.Lines.Num();
-	ASSERT_EQ(NumReports, 1);
+	ASSERT_EQ(NumReports, DO_ENSURE ? 1 : 0);
 	EXPECT_TRUE(Capture.Lines.IsEmpty() || Capture.Lines[0].Contains(TEXT("Index == 1: index 0")));
 
 	int32 Value = 0;
@@ -97,7 +97,9 @@ TEST(Assertions, EnsureReportsOncePerPlaceAndGoesOn)
 TEST(AssertionsDeathTest, CheckEndsTheProcessWithItsMessage)
 {
 	testing::GTEST_FLAG(death_test_style) = "threadsafe";
+#if DO_CHECK
 	EXPECT_DEATH(checkf(NumEvaluations < 0, TEXT("number %d"), 42), "NumEvaluations < 0: number 42");
+#endif
 	EXPECT_DEATH(UE_LOG(LogCoreTest, Fatal, TEXT("the end")), "LogCoreTest: Fatal: the end");
 }
 

@@ -618,6 +618,7 @@ TEST_F(FReplication, AnActorOfTheMapThatComesBackIsTheSameOne)
 	Actor->bAlwaysRelevant = true;
 	Advance(5.0);
 	ASSERT_EQ(CountNamed(Client, Copy), 1);
+	AdvanceUntil([&] { return Copy->Number == Actor->Number; }); // What was lost many times waits longer.
 	EXPECT_EQ(Copy->Number, Actor->Number);
 	Actor->Number = 1000;
 	Advance(10.0);

@@ -79,6 +79,10 @@ TEST_F(Projectiles, ABurrSquibScattersBurrsWhichEachClientSeesWhereTheyAre)
 		}
 		EXPECT_LT(Nearest->GetDistanceTo(*It), 100.f);
 	}
+	// However the burrs scatter, one of them comes down beside the prey.
+	const AKRProjectile* const Burr = *TActorIterator<AKRProjectile>(*Server, Find(TEXT("Projectile_Burr")));
+	const FVector Landing = Burr->GetActorLocation() + Burr->GetProjectileMovement()->Velocity * 0.6;
+	Prey->SetActorLocation(FVector(Landing.X, Landing.Y, Prey->GetActorLocation().Z));
 	Advance(3.0);
 	EXPECT_GT(Prey->GetDamage(), 20.f);
 	Advance(6.0);

@@ -46,10 +46,11 @@ namespace
 		void AimAlong(AKRBuildableConveyorBelt* Belt, double Offset) { AimAtPointOf(Belt, Belt->GetActorLocation() + FVector(Offset, 0, 0)); }
 
 		/** Builds two splitters into a slow belt, which hide the piece between them, and returns the second one. */
-		const AKRBuildable* HideBelt()
+		const AKRBuildable* HideBelt(const FFactoryCustomizationData& Paint = {})
 		{
 			AKRBuildableConveyorBelt* const Belt = SpawnBeltRun(Server, SlowBelt, Site + FVector(0, 0, 100), { 1200 })[0];
 			Belt->SetBuiltWithRecipe(LoadContentClass(TEXT("Conveyors/Recipe_BeltCanvas")));
+			Belt->SetCustomizationData_Native(Paint, false);
 			Hold(SplitterRecipe);
 			AimAlong(Belt, 500);
 			const AKRBuildable* const First = Build();
@@ -403,11 +404,10 @@ TEST_F(MachineHolograms, WhoBuildsAFasterBeltPaysForThePiecesThatSplittersHide)
 
 TEST_F(MachineHolograms, AHiddenPieceOfBeltKeepsItsPaintAndItsBlueprintWhenItIsReplaced)
 {
-	const AKRBuildable* const Splitter = HideBelt();
 	FFactoryCustomizationData Paint;
 	Paint.SwatchDesc = LoadContentClass(TEXT("Customization/Swatch_Slot3"));
+	const AKRBuildable* const Splitter = HideBelt(Paint);
 	AKRBlueprintProxy* const Blueprint = Server->SpawnActor<AKRBlueprintProxy>();
-	GetInput(Splitter)->GetConnectedBuildable()->SetCustomizationData_Native(Paint, false);
 	GetInput(Splitter)->GetConnectedBuildable()->SetBlueprintProxy(Blueprint);
 	ReplaceBelt(GetOutput(Splitter), TEXT("Conveyors/Recipe_BeltSteel"));
 	AKRBuildable* const Hidden = GetInput(Splitter)->GetConnectedBuildable();

@@ -170,7 +170,7 @@ TEST_F(FMessageQueue, RandomBatchesPlayAsTheModelSaysAndTheServerRemembersWhatWa
 	Model.Notice = LoadObject<UKRMessage>(nullptr, TEXT("/NarrativeTests/Messages.Interrupted"));
 
 	constexpr int32 NumOffered = 12; // The others are for later.
-	constexpr int32 NumRounds = 300;
+	constexpr int32 NumRounds = 600;
 	int32 NumStarted = 0;
 	for (int32 Round = 0; Round < NumRounds; ++Round)
 	{

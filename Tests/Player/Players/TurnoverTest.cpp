@@ -5,6 +5,7 @@
 #include "Census.h"
 #include "Progression/KRRecipeManager.h"
 #include "Rounds.h"
+#include "ValueOf.h"
 #include "World/KRWorldEventSubsystem.h"
 
 // What a server keeps of players who come and go. Each visit is a round.
@@ -49,7 +50,7 @@ namespace
 			}
 
 			// The bodies stay beyond the resident's range, so that his client has no copies of them.
-			FWalkerFixture::Place(Player.ServerCharacter, FVector(-45000 + Turn % 32 * 200, 38000 + Turn / 32 * 200, 0));
+			FWalkerFixture::Place(Player.ServerCharacter, FVector(-45000 + Turn % 32 * 100, 38000 + Turn / 32 * 100, 0));
 			CloseWorld(Client);
 			ASSERT_TRUE(AdvanceUntil([this] { return Server->GetNumPlayerControllers() == 1; }, 10));
 		}
@@ -90,6 +91,7 @@ TEST_F(Turnover, EachStrangerLeavesHisBodyWithItsToolsAndHisStateUpToTheLimit)
 	constexpr int32 NumFirstVisits = 4;
 	const int32 Num = GetNumVisits(12);
 	ModeOf(Server).MaxInactivePlayers = Num;
+	ValueOf<int32>(&ModeOf(Server), TEXT("mMaxStrangersPerAddress")) = NumFirstVisits + Num + 1; // The resident was one, too.
 	const FCensus Before = VisitAndCount(NumFirstVisits, true);
 	const FCensus After = VisitAndCount(Num, true);
 

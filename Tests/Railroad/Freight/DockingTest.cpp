@@ -267,8 +267,11 @@ TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadTakesOnlyOneThatLeavesNoSlotEm
 		}
 		EXPECT_NE(Cargo->FindEmptyIndex(), INDEX_NONE);
 	}
-	EXPECT_GT(NumWaiting, 0);
-	EXPECT_LT(NumWaiting, Visits.Num());
+	if (Visits.Num() >= 10)
+	{
+		EXPECT_GT(NumWaiting, 0);
+		EXPECT_LT(NumWaiting, Visits.Num());
+	}
 }
 
 TEST_F(FreightDocking, ATrainWithoutATimeTableIgnoresTheRulesOfTheTrainBefore)

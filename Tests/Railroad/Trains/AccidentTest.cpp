@@ -89,8 +89,9 @@ namespace
 		/** Returns a line for each vehicle and each container that a client shows elsewhere than the server, or in another state. */
 		FString DescribeWrongWrecks(const FTestWorld& Client) const
 		{
-			// A train that is put back can press a wreck into the ground, where it finds no rest.
-			constexpr double MaxVehicleError = 40.0, MaxTurn = 5.0, MaxContainerError = 50.0;
+			constexpr double MaxVehicleError = 15.0, MaxTurn = 5.0, MaxContainerError = 50.0;
+			// A train that is put back can press a wreck into the ground, where it finds no rest. Each client pushes it out differently between two updates.
+			constexpr double MaxPressedError = 200.0;
 			FString Lines;
 			for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
 			{
@@ -110,7 +111,8 @@ namespace
 				const double Error = FVector::Dist(Copy->GetActorLocation(), Vehicle->GetActorLocation());
 				const double Turn = FMath::RadiansToDegrees(Copy->GetActorQuat().AngularDistance(Vehicle->GetActorQuat()));
 				const double ContainerError = Container ? FVector::Dist(FindContainer(Copy)->GetComponentLocation(), Container->GetComponentLocation()) : 0.0;
-				if (Error > MaxVehicleError || Turn > MaxTurn || ContainerError > MaxContainerError)
+				const double MaxError = Vehicle->GetMesh()->RigidBodyIsAwake() ? MaxPressedError : MaxVehicleError;
+				if (Error > MaxError || Turn > MaxTurn || ContainerError > MaxContainerError)
 				{
 					Lines += FString::Printf(TEXT("%s is off by %.0f and turned by %.0f degrees, and its container is off by %.0f\n"), *Vehicle->GetName(),
 						Error, Turn, ContainerError);

@@ -234,18 +234,20 @@ static FString DescribeOtherBody(const AKRCharacterPlayer& Real, const AKRCharac
 
 FString FEvening::FindMisplacedPlayers()
 {
-	constexpr int32 FramesOfMoment = int32(0.3 / DefaultStep), FramesOfPeace = int32(1.0 / DefaultStep);
-	constexpr double MaxSeconds = 10.0;
+	constexpr int32 FramesOfMoment = int32(0.3 / DefaultStep), FramesOfPeace = int32(1.0 / DefaultStep), MaxFramesAtRest = int32(10.0 / DefaultStep);
+	constexpr double LongestPush = 60.0, WayAtRest = 1.0;
 	struct FStand
 	{
 		TArray<FVector> Places;
+		int32 NumFramesAtRest = 0;
 		int32 NumCorrections = 0;
 		int32 NumPeacefulFrames = 0;
 		FString LastFault;
 	};
 	std::map<const FPilotedPlayer*, FStand> Stands;
 	// A passing train pushes a player on the two machines at different moments. So each player only needs a second in which they agree and the server
-	// does not correct his machine. If something keeps them apart, there is no such second.
+	// does not correct his machine. If something keeps them apart, there is no such second. A train may push him along for a while, so his time only begins
+	// where it leaves him.
 	const auto HasStoodInPeace = [&](FPilotedPlayer& Player)
 	{
 		FStand& Stand = Stands[&Player];
@@ -256,7 +258,9 @@ FString FEvening::FindMisplacedPlayers()
 		const AKRCharacterPlayer &Real = *FindBody(Player.Name), &Shown = Player.Pilot.GetCharacter();
 		Stand.Places.Add(Real.GetActorLocation());
 		const FVector Earlier = Stand.Places[FMath::Max(Stand.Places.Num() - FramesOfMoment, 0)];
-		FString Fault = DescribeOtherBody(Real, Shown, FVector::Dist(Real.GetActorLocation(), Earlier));
+		const double Way = FVector::Dist(Real.GetActorLocation(), Earlier);
+		Stand.NumFramesAtRest = Way < WayAtRest ? Stand.NumFramesAtRest + 1 : 0;
+		FString Fault = DescribeOtherBody(Real, Shown, Way);
 		const int32 NumCorrections = Shown.GetCharacterMovement()->GetPredictionData_Client_Character()->NumCorrections;
 		if (std::exchange(Stand.NumCorrections, NumCorrections) != NumCorrections && Fault.IsEmpty())
 		{
@@ -266,7 +270,8 @@ FString FEvening::FindMisplacedPlayers()
 		Stand.LastFault = Fault.IsEmpty() ? Stand.LastFault : Fault;
 		return Stand.NumPeacefulFrames >= FramesOfPeace;
 	};
-	AdvanceUntil([&] { return std::ranges::count_if(Players, HasStoodInPeace) == std::ssize(Players); }, MaxSeconds);
+	const auto HasHadHisTime = [&](FPilotedPlayer& Player) { return HasStoodInPeace(Player) || Stands[&Player].NumFramesAtRest > MaxFramesAtRest; };
+	AdvanceUntil([&] { return std::ranges::count_if(Players, HasHadHisTime) == std::ssize(Players); }, LongestPush);
 	FString Lines;
 	for (FPilotedPlayer& Player : Players)
 	{

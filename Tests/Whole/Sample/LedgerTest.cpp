@@ -1,4 +1,7 @@
 #include "Buildables/KRBuildableConveyorBelt.h"
+#include "Creature/KRAttachedLootComponent.h"
+#include "Creature/KRCreature.h"
+#include "Creature/KRCreatureSpawner.h"
 #include "FindActor.h"
 #include "GameFramework/Pawn.h"
 #include "Inventory/KRItemPickup_Spawnable.h"
@@ -99,6 +102,33 @@ TEST_F(SampleLedger, CountsWhatGrowsBackOvernight)
 	SetValue<int32>(AKRTimeOfDaySubsystem::Get(World->Get()), TEXT("mNumberOfPassedDays"), 2);
 	Advance(2.0);
 	EXPECT_EQ(Heap->GetNumItems(), NumInFullHeap);
+	EXPECT_TRUE(Ledger.Balances(*World));
+}
+
+TEST_F(SampleLedger, CountsWhatBoarsCarryUntilTheyTakeItAway)
+{
+	World = &Open();
+	Ledger.Open(*World);
+	const auto LetAdaStand = [this](const FVector& Place)
+	{
+		Visitor = Visitor ? Visitor : &OpenClient(*World, TEXT("?Name=Ada"));
+		AKRCharacterPlayer* const Ada = CastChecked<AKRCharacterPlayer>((*World)->GetFirstPlayerController()->GetPawn());
+		FWalkerFixture::Place(Ada, Place);
+		return Ada;
+	};
+	const auto GetBoars = [this] { return FindActor<AKRCreatureSpawner>(*World, TEXT("BoarWallow"))->GetCreatures(); };
+	const FVector NearWallow(15000, -25000, 0), FarAway(0, 0, 0);
+	AKRCharacterPlayer* const Ada = LetAdaStand(NearWallow);
+	ASSERT_TRUE(AdvanceUntil([&] { return GetBoars().Num() >= 2; }, 60.0));
+	EXPECT_TRUE(Ledger.Balances(*World));
+	Ada->PickUpItem(GetBoars()[0]->FindComponentByClass<UKRAttachedLootComponent>()->GetAttachedItemPickup());
+	Advance(1.0);
+	EXPECT_TRUE(Ledger.Balances(*World));
+
+	SaveAndRestart();
+	LetAdaStand(FarAway);
+	EXPECT_FALSE(GetBoars().IsEmpty());
+	EXPECT_TRUE(AdvanceUntil([&] { return GetBoars().IsEmpty(); }, 60.0));
 	EXPECT_TRUE(Ledger.Balances(*World));
 }
 

@@ -260,10 +260,28 @@ namespace
 			}
 		}
 
+		static bool HasReasonToRest(const AKRTrain& Train)
+		{
+			return !Train.IsSelfDrivingEnabled() || Train.IsDocked() || Train.GetSelfDrivingError() != ESelfDrivingLocomotiveError::SDLE_NoError
+				|| Train.GetAtcData().NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop;
+		}
+
+		/** Returns whether a train has come up to another one that rests. The tail of that one may reach back into a block that is free. */
+		bool IsHeldUpByAnother(const AKRTrain& Train) const
+		{
+			const AKRLocomotive& Engine = *GetLocomotive(&Train);
+			const auto IsInFront = [&](const AKRRailroadVehicle* Vehicle)
+			{
+				const FVector Way = Vehicle->GetActorLocation() - Engine.GetActorLocation();
+				return (Way | Engine.GetActorForwardVector()) > 0.0 && Way.Size() < 1.2 * Engine.GetLength();
+			};
+			return Algo::AnyOf(TActorRange<AKRTrain>(World->Get()),
+				[&](const AKRTrain* Other) { return Other != &Train && HasReasonToRest(*Other) && Algo::AnyOf(Other->GetConsist().Vehicles, IsInFront); });
+		}
+
 		void Check(AKRTrain& Train, FSighting& Seen)
 		{
 			const AKRLocomotive* const Engine = Train.GetMultipleUnitMaster();
-			const FTrainAtcData& Atc = Train.GetAtcData();
 			ASSERT_FALSE(Train.IsDerailed() || Train.HasPendingCollision());
 			ASSERT_GT(Engine ? Engine->GetLocomotiveMovementComponent()->GetRelativeForwardSpeed() : 0.f, -3.f) << "It rolls backwards.";
 
@@ -272,10 +290,8 @@ namespace
 			Seen.Ahead = Ahead;
 			Seen.bIsClosed = Ahead && Ahead->GetFacingSignal() && Ahead->GetFacingSignal()->GetAspect() == ERailroadSignalAspect::RSA_Stop;
 
-			const bool bHasReason = !Train.IsSelfDrivingEnabled() || Train.IsDocked()
-				|| Train.GetSelfDrivingError() != ESelfDrivingLocomotiveError::SDLE_NoError
-				|| Atc.NextRestrictiveSignal.Aspect == ERailroadSignalAspect::RSA_Stop;
-			Seen.SecondsOfRest = bHasReason || FMath::Abs(GetVelocity(&Train)) > 1.f ? 0.0 : Seen.SecondsOfRest + Step;
+			const bool bMayRest = FMath::Abs(GetVelocity(&Train)) > 1.f || HasReasonToRest(Train) || IsHeldUpByAnother(Train);
+			Seen.SecondsOfRest = bMayRest ? 0.0 : Seen.SecondsOfRest + Step;
 			ASSERT_LT(Seen.SecondsOfRest, 5.0) << "It stands for no reason.";
 			CheckVisit(Train, Seen);
 		}

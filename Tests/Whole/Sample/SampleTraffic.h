@@ -84,7 +84,8 @@ protected:
 		}
 		for (const AKRDroneVehicle* const Drone : TActorRange<AKRDroneVehicle>(World->Get()))
 		{
-			Function(TCHAR_TO_UTF8(*Drone->GetName()), PTRINT(Drone->GetDockedStation()));
+			const AKRBuildableDroneStation* const Station = Drone->GetDockedStation();
+			Function(TCHAR_TO_UTF8(*Drone->GetName()), PTRINT(Station ? GetTypeHash(Station->GetFName()) : 0)); // The name outlasts a restart.
 		}
 	}
 

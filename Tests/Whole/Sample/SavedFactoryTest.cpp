@@ -321,7 +321,7 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 		[&](int32 Seed)
 		{
 			++NumBodies;
-			File.WriteAltered(Path, Alterer.Alter(Seed, 5));
+			File.WriteAltered(Path, Alterer.Alter(Seed, 2)); // With more changes, most blueprints would be refused as a whole.
 			for (const bool bIsPreview : { true, false })
 			{
 				TArray<AKRBuildable*> Copies;
@@ -340,5 +340,5 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 			Tick();
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		});
-	EXPECT_TRUE(NumPlaced > 0 || NumBodies < 10) << "Every body was refused as a whole, which only a few should be";
+	EXPECT_TRUE(NumPlaced > 0 || NumBodies < 10) << "Every body was refused as a whole, which only half of them should be";
 }

@@ -78,6 +78,23 @@ namespace
 			}
 		}
 
+		/** Plays on. The drones have nowhere to go while the station that all of them visit is gone or has no power, and that time does not count. */
+		void PlayOn(double Seconds)
+		{
+			for (double Left = Seconds; Left > 0.0; Left -= 1.0)
+			{
+				const AKRBuildable* const Dovecote = FindStation(Yards.Last());
+				if (!Dovecote || Dovecote->GetIsDismantled() || GetSocket(Dovecote)->GetWires().IsEmpty())
+				{
+					for (const AKRDroneVehicle* const Drone : TActorRange<AKRDroneVehicle>(World->Get()))
+					{
+						LastChanges[TCHAR_TO_UTF8(*Drone->GetName())] += 1.0;
+					}
+				}
+				Watch(1.0);
+			}
+		}
+
 		void Interfere()
 		{
 			AKRBuildable* const Station = FindStation(Yards[Random.RandRange(0, Yards.Num() - 1)]);
@@ -116,11 +133,11 @@ TEST_F(SampleYards, TrucksAndDronesGoOnWhenTheirStationsAndThePowerAreBack)
 	OpenYards();
 	while (Played < Duration && !HasFatalFailure())
 	{
-		Watch(Random.RandRange(1, 50));
+		PlayOn(Random.RandRange(1, 50));
 		SCOPED_TRACE(Played);
 		Interfere();
 	}
-	Watch(5.0); // What was dismantled last is gone by then.
+	PlayOn(5.0); // What was dismantled last is gone by then.
 	Repair();
 	for (AKRWheeledVehicle* const Truck : TActorRange<AKRWheeledVehicle>(World->Get()))
 	{

@@ -255,12 +255,14 @@ TEST_F(FSession, AMissingClassLeavesTheSubsystemOut)
 	EXPECT_TRUE(AKRMapManager::Get(World.Get()));
 }
 
+#if DO_CHECK
 TEST_F(FSession, AWrongClassEndsTheServer)
 {
 	ChangeDefaults<UKRSubsystemClasses>()->mCircuitSubsystemClass = FSoftObjectPath(AKRMapManager::StaticClass());
 	GTEST_FLAG_SET(death_test_style, "threadsafe");
 	EXPECT_DEATH(Open(), "");
 }
+#endif
 
 TEST_F(FSession, ALevelMayBringItsOwnClock)
 {
