@@ -190,6 +190,7 @@ TEST_F(Prediction, AWatcherSeesASmoothSlideInThirdPerson)
 
 	// Without a loss, the feet stay on the ground while the body crouches, slides and rises.
 	NetSockets::SetLocalConditions(LineInOrder());
+	Push(FVector::ForwardVector, 0.3); // The next update makes up for those that were lost last.
 	for (int32 Frame = 0; Frame < 90; ++Frame)
 	{
 		Frame == 0 ? Walker->Crouch() : Frame == 50 ? Walker->UnCrouch() : void();

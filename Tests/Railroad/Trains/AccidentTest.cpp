@@ -17,6 +17,15 @@ namespace
 	protected:
 		static void SetUpTestSuite() { FPackageName::RegisterMountPoint(TEXT("/TrainTests/"), FPaths::ProjectDir() + TEXT("Tests/Railroad/Trains/Content/")); }
 
+		/** Puts clay into all wagons, which have no container while they are empty. */
+		void FillWagons()
+		{
+			for (AKRFreightWagon* const Wagon : TActorRange<AKRFreightWagon>(Server->Get()))
+			{
+				Wagon->GetFreightInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Items/Desc_Clay"))));
+			}
+		}
+
 		/** Lets trains roll with the velocities that they have when they meet. */
 		void Meet(AKRTrain* First, double FirstKmh, AKRTrain* Second, double SecondKmh)
 		{
@@ -236,6 +245,7 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 	LayFlatLine();
 	AKRTrain* const Train = PlaceTrain(At(5000), TEXT("DH"));
 	AKRTrain* const Other = PlaceTrain(At(15000), TEXT("H"));
+	FillWagons();
 	Advance(0.5);
 	FTestWorld& Watcher = OpenClient(*Server, TEXT("?Name=Bob"));
 	FWalkerFixture::Place(CastChecked<ACharacter>((*Server)->GetFirstPlayerController()->GetPawn()), Origin + FVector(0, 3000, 100));
@@ -257,6 +267,22 @@ TEST_F(Accidents, AWreckLiesWhereItIsAlsoForPlayersWhoseLinesWereSilent)
 			EXPECT_LT(FVector::Dist(Copy->GetActorLocation(), Wreck->GetActorLocation()), 5.0);
 		}
 	}
+
+	// They hear together that the trains are back on the track, and that these have no collision since, because they are simulated.
+	NetSockets::SetLocalConditions({ .Loss = 1.0 });
+	for (AKRTrain* const Each : { Train, Other })
+	{
+		Each->Rerail();
+	}
+	for (AKRRailroadVehicle* const Vehicle : TActorRange<AKRRailroadVehicle>(Server->Get()))
+	{
+		Vehicle->SetForceSimulationMode(true);
+	}
+	Advance(1.0);
+	NetSockets::SetLocalConditions(FNetLineConditions());
+	Advance(8.0);
+	EXPECT_EQ(DescribeWrongWrecks(Watcher), FString());
+	EXPECT_EQ(DescribeWrongWrecks(Ada.World), FString());
 }
 
 TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed)
@@ -285,10 +311,7 @@ TEST_F(Accidents, WrecksLieWhereTheyAreForAllPlayersWhateverTheirLinesHaveMissed
 			}
 			Train->GetSimulationData().Velocity = Random.FRandRange(1000.f, 3000.f) * (Train == Trains()[0] ? 1.f : -0.5f);
 		}
-		for (AKRFreightWagon* const Wagon : TActorRange<AKRFreightWagon>(Server->Get()))
-		{
-			Wagon->GetFreightInventory()->AddStack(FInventoryStack(50, LoadContentClass(TEXT("Items/Desc_Clay"))));
-		}
+		FillWagons();
 		const FString Story = PlayAccidents(Clients, Random);
 		Advance(10.0);
 		FTestWorld& Latecomer = OpenClient(*Server, TEXT("?Name=Dot"));

@@ -99,7 +99,8 @@ void AKRRailroadVehicle::DisableDerailPhysics()
 	for( UPrimitiveComponent* const Primitive : TInlineComponentArray<UPrimitiveComponent*>( this ) )
 	{
 		const bool IsMesh = Primitive->IsA<USkeletalMeshComponent>();
-		if( !IsMesh && !Primitive->IsPhysicsCollisionEnabled() )
+		// A container that was a body is detached. A client may hear first that the train is simulated again, and then the wagon has no collision.
+		if( !IsMesh && !Primitive->IsPhysicsCollisionEnabled() && Primitive->GetAttachParent() )
 		{
 			continue;
 		}
