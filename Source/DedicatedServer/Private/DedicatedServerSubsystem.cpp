@@ -323,7 +323,7 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 	{
 		// The lock misses a session that was renamed while it is played, or that an older version of the server plays. So a copy of one gets another name, too,
 		// unless the owner of the named session returns to an old world of it, at which the other server only looks.
-		const bool IsReturn = mPlaysNamedSession && GameMode->GetSaveSessionName() == NamedSession;
+		const bool IsReturn = mHasPlayedNamedSession && GameMode->GetSaveSessionName() == NamedSession;
 		mNameLock.Emplace( GetNameLock( GameMode->GetSaveSessionName() ) );
 		if( !mNameLock->IsValid() || ( Session->IsCopyOfPlayedSession() && !IsReturn ) )
 		{
@@ -333,6 +333,7 @@ void UDedicatedServerSubsystem::OnMapLoaded( UWorld* World )
 		}
 	}
 	mPlaysNamedSession = GameMode->GetSaveSessionName() == NamedSession;
+	mHasPlayedNamedSession |= mPlaysNamedSession;
 	UE_LOG( LogDedicatedServer, Display, TEXT( "The session '%s' is opened %s" ), *GameMode->GetSaveSessionName(),
 		IsLoaded ? TEXT( "from its save" ) : TEXT( "as a new world" ) );
 	if( mStartFrame == GFrameCounter )

@@ -69,6 +69,8 @@ private:
 
 	/** Whether the server plays the session that the configuration names. A new world then belongs to this session, too. */
 	bool mPlaysNamedSession = false;
+	/** Whether it has played that session since it started. It may return to it from a world that was only tried. */
+	bool mHasPlayedNamedSession = false;
 
 	/** The sequence of the session that is being opened, referenced here so that it is not garbage collected. */
 	UPROPERTY( Transient )

@@ -158,6 +158,8 @@ TEST_F(FSavesOfServers, AServerWithANamedSessionStaysInItsOldWorldAtWhichAnother
 	ASSERT_TRUE(Server.WaitFor("is opened as a new world")) << Server.GetOutput();
 	FServerProcess Other(With({ "Start?loadgame=Harbor 2_left" }));
 	ASSERT_TRUE(Other.WaitFor(Ready)) << Other.GetOutput();
+	Server.Type("servertravel Start?sessionName=Trial");
+	ASSERT_TRUE(Server.WaitFor("The session 'Trial' is opened")) << Server.GetOutput();
 	Server.Type("servertravel Start?loadgame=Harbor 2_left");
 	ASSERT_TRUE(Server.WaitFor("is opened from its save")) << Server.GetOutput();
 	Server.Type("TriggerWorldSave Old");
