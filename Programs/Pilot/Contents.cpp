@@ -221,7 +221,7 @@ namespace
 		case ESelfDrivingLocomotiveError::SDLE_StationUnreachable: break;
 		}
 		return TEXT(
-			" Its train finds no way to its next stop. It drives only the way that an engine at one of its ends looks, and docks only the way that the station is "
+			" Its train finds no way to its next stop. It drives only behind an engine that looks the same way, and docks only the way that the station is "
 			"turned.");
 	}
 
