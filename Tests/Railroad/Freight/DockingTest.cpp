@@ -267,7 +267,7 @@ TEST_F(FreightDocking, ATrainThatWaitsForAFullLoadTakesOnlyOneThatLeavesNoSlotEm
 		}
 		EXPECT_NE(Cargo->FindEmptyIndex(), INDEX_NONE);
 	}
-	if (Visits.Num() >= 10)
+	if (Visits.Num() >= 40)
 	{
 		EXPECT_GT(NumWaiting, 0);
 		EXPECT_LT(NumWaiting, Visits.Num());

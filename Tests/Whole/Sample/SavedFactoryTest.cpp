@@ -317,7 +317,7 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 	const FPackedFile File(Path);
 	const FBodyAlterer Alterer(File.Body, File.SaveVersion, File.bIsBlueprint);
 	int32 NumPlaced = 0, NumBodies = 0;
-	RunRounds(10,
+	RunRounds(20,
 		[&](int32 Seed)
 		{
 			++NumBodies;
@@ -340,5 +340,5 @@ TEST_F(SavedFactory, BlueprintsWithAnyAlteredBodyNeitherStopNorSwellTheServer)
 			Tick();
 			CollectGarbage(GARBAGE_COLLECTION_KEEPFLAGS);
 		});
-	EXPECT_TRUE(NumPlaced > 0 || NumBodies < 10) << "Every body was refused as a whole, which only half of them should be";
+	EXPECT_TRUE(NumPlaced > 0 || NumBodies < 20) << "Every body was refused as a whole, which only half of them should be";
 }
