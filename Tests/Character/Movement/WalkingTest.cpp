@@ -157,6 +157,24 @@ TEST_F(Walking, BetweenThreeSteepSlopesACharacterStandsInAPitButNotAtTheHeadOfAG
 	EXPECT_LT(Feet().Z, 100);
 }
 
+TEST_F(Walking, ARiderWhomABridgeHoldsBesideAnotherOneDoesNotStayInsideHim)
+{
+	FTestWorld& World = OpenWorld(CourseMap);
+	ACharacter* const Riders[] = { World.Join(TEXT("?Name=Ada"))->GetCharacter(), World.Join(TEXT("?Name=Bob"))->GetCharacter() };
+	Walker = CastChecked<AKRCharacterPlayer>(Riders[0]);
+	const FVector Roof(-10000, -10000, 550);
+	AActor* const Wagon = SpawnBlock(FTransform(FRotator::ZeroRotator, Roof - FVector(0, 0, 50), FVector(8, 3, 1)));
+	SpawnBlock(FTransform(FRotator::ZeroRotator, Roof + FVector(1000, 0, 170), FVector(1, 8, 1)));
+	Place(Riders[0], Roof);
+	Place(Riders[1], Roof + FVector(45, 65, 0));
+	for (int32 Frame = 0; Frame < 15; ++Frame)
+	{
+		Wagon->AddActorWorldOffset(FVector(110, 0, 0));
+		Tick();
+		EXPECT_GT(FVector::Dist(Riders[0]->GetActorLocation(), Riders[1]->GetActorLocation()), 2.0 * Walker->GetSimpleCollisionRadius() - 1.0) << Frame;
+	}
+}
+
 TEST_F(Walking, ACharacterRidesAMovingBaseAndFallsWhenItGoes)
 {
 	OpenCourse();

@@ -335,7 +335,7 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 	MoveUpdatedComponent(Delta, Yaw.Quaternion() * UpdatedComponent->GetComponentQuat(), true, &Hit);
 	const FVector Place = Feet + Delta;
 	const bool bIsProxy = CharacterOwner->GetLocalRole() == ROLE_SimulatedProxy;
-	bool bEndsInRider = false;
+	TArray<UPrimitiveComponent*> Passed;
 	const auto LetsPass = [&](const ACharacter* Other)
 	{
 		constexpr float Tolerance = 1.f;
@@ -348,16 +348,14 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		}
 		if (bPasses && CharacterOwner->HasAuthority())
 		{
-			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
-			const auto IsInTheWay = [&](float Depth)
-			{ return Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Depth)); };
 			// If the other rider is in the way even now, something holds him back. Only the server knows that.
-			bPasses = !IsInTheWay(Tolerance);
-			bEndsInRider |= bPasses && IsInTheWay(0.f);
+			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
+			bPasses = !Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
 		}
 		if (bPasses)
 		{
 			UpdatedPrimitive->IgnoreComponentWhenMoving(Obstacle, true);
+			Passed.Add(Obstacle);
 		}
 		return bPasses;
 	};
@@ -372,7 +370,9 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		OldBaseTransform.AddToTranslation(GetActorFeetLocation() - Place);
 	}
 	UpdatedPrimitive->MoveIgnoreComponents = Ignored;
-	if (bEndsInRider && IsMovingOnGround())
+	const auto EndsIn = [&](const UPrimitiveComponent* Rider)
+	{ return Rider->OverlapComponent(UpdatedComponent->GetComponentLocation(), UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape()); };
+	if (CharacterOwner->HasAuthority() && IsMovingOnGround() && Passed.ContainsByPredicate(EndsIn))
 	{
 		StayOnFloor(); // This leads him out of the other rider, who may be held back and could not make room.
 	}
