@@ -175,6 +175,42 @@ TEST_F(Walking, ARiderWhomABridgeHoldsBesideAnotherOneDoesNotStayInsideHim)
 	}
 }
 
+TEST_F(Walking, RidersWhoStandCloseTogetherKeepTheirPlacesOnATurningBase)
+{
+	constexpr int32 NumRiders = 7;
+	FTestWorld& World = OpenWorld(CourseMap);
+	TArray<ACharacter*> Riders;
+	while (Riders.Num() < NumRiders)
+	{
+		Riders.Add(World.Join()->GetCharacter());
+	}
+	Walker = CastChecked<AKRCharacterPlayer>(Riders[0]);
+	const FVector Roof(-10000, -10000, 550);
+	const double Distance = 2.0 * Walker->GetSimpleCollisionRadius() + 0.05;
+	for (int32 Middle = 0; Middle < NumRiders; ++Middle) // The riders move in the same order each time, but another one has no room.
+	{
+		AActor* const Wagon = SpawnBlock(FTransform(FRotator::ZeroRotator, Roof - FVector(0, 0, 50), FVector(10, 5, 1)));
+		for (int32 Index = 0; Index < NumRiders; ++Index)
+		{
+			const FVector Side = FRotator(0, 60 * Index, 0).Vector() * Distance;
+			Place(Riders[(Middle + Index) % NumRiders], Roof + FVector(100, 0, 0) + (Index > 0 ? Side : FVector::ZeroVector));
+		}
+		Advance(0.3);
+		for (int32 Frame = 0; Frame < 120; ++Frame)
+		{
+			Wagon->AddActorWorldOffset(FVector(5, 0, 0));
+			Wagon->AddActorLocalRotation(FRotator(0, 3, 0));
+			Tick();
+		}
+		for (int32 Index = 1; Index < NumRiders; ++Index)
+		{
+			const ACharacter* const Neighbour = Riders[(Middle + Index) % NumRiders];
+			EXPECT_NEAR(FVector::Dist(Neighbour->GetActorLocation(), Riders[Middle]->GetActorLocation()), Distance, 0.5) << Middle;
+		}
+		Wagon->Destroy();
+	}
+}
+
 TEST_F(Walking, ACharacterRidesAMovingBaseAndFallsWhenItGoes)
 {
 	OpenCourse();

@@ -346,7 +346,9 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		{
 			Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds); // Otherwise, he might only follow the base later in this frame.
 		}
-		if (bPasses && CharacterOwner->HasAuthority())
+		// A rider who still ignores the base is himself in the middle of this function, and will make room.
+		const bool bHasArrived = bPasses && !Obstacle->MoveIgnoreComponents.Contains(Base);
+		if (bHasArrived && CharacterOwner->HasAuthority())
 		{
 			// If the other rider is in the way even now, something holds him back. Only the server knows that.
 			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
@@ -355,7 +357,10 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		if (bPasses)
 		{
 			UpdatedPrimitive->IgnoreComponentWhenMoving(Obstacle, true);
-			Passed.Add(Obstacle);
+			if (bHasArrived)
+			{
+				Passed.Add(Obstacle);
+			}
 		}
 		return bPasses;
 	};
