@@ -175,6 +175,28 @@ TEST_F(Walking, ARiderWhomABridgeHoldsBesideAnotherOneDoesNotStayInsideHim)
 	}
 }
 
+TEST_F(Walking, ARiderWhomABridgeHoldsMakesNoRoomForTheOneBehindHim)
+{
+	FTestWorld& World = OpenWorld(CourseMap);
+	ACharacter* const Riders[] = { World.Join(TEXT("?Name=Ada"))->GetCharacter(), World.Join(TEXT("?Name=Bob"))->GetCharacter() };
+	Walker = CastChecked<AKRCharacterPlayer>(Riders[0]);
+	const double Distance = 2.0 * Walker->GetSimpleCollisionRadius();
+	const FVector Roof(-10000, -10000, 550);
+	AActor* const Wagon = SpawnBlock(FTransform(FRotator::ZeroRotator, Roof - FVector(0, 0, 50), FVector(8, 3, 1)));
+	SpawnBlock(FTransform(FRotator::ZeroRotator, Roof + FVector(150, 0, 170), FVector(1, 8, 1)));
+	Place(Riders[0], Roof);
+	Place(Riders[1], Roof - FVector(Distance + 0.2, 0, 0));
+	for (int32 Frame = 0; Frame < 10; ++Frame)
+	{
+		// The first rider follows the wagon to the bridge and a little back, while the second one still has the whole way to go.
+		Wagon->AddActorWorldOffset(FVector(40, 0, 0));
+		Riders[0]->GetCharacterMovement()->UpdateBasedMovement(0.f);
+		Wagon->AddActorWorldOffset(FVector(-2 * Frame, 0, 0));
+		Tick();
+		EXPECT_GT(FVector::Dist2D(Riders[0]->GetActorLocation(), Riders[1]->GetActorLocation()), Distance - 1.0) << Frame;
+	}
+}
+
 TEST_F(Walking, RidersWhoStandCloseTogetherKeepTheirPlacesOnATurningBase)
 {
 	constexpr int32 NumRiders = 7;

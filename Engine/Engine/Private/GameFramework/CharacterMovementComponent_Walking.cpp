@@ -344,20 +344,22 @@ void UCharacterMovementComponent::UpdateBasedMovement(float DeltaSeconds)
 		bool bPasses = bIsRider || (Other && bIsProxy);
 		if (bIsRider)
 		{
+			WayOnBase = Place - GetActorFeetLocation();
 			Other->GetCharacterMovement()->UpdateBasedMovement(DeltaSeconds); // Otherwise, he might only follow the base later in this frame.
+			WayOnBase = FVector::ZeroVector;
 		}
-		// A rider who still ignores the base is himself in the middle of this function, and will make room.
-		const bool bHasArrived = bPasses && !Obstacle->MoveIgnoreComponents.Contains(Base);
-		if (bHasArrived && CharacterOwner->HasAuthority())
+		// A rider who is himself in the middle of this function will make room, but only as far as he still has to go.
+		const FVector OthersWay = bPasses ? Other->GetCharacterMovement()->WayOnBase : FVector::ZeroVector;
+		if (bPasses && CharacterOwner->HasAuthority())
 		{
-			// If the other rider is in the way even now, something holds him back. Only the server knows that.
-			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation();
+			// If the other rider is in the way even then, something holds him back. Only the server knows that.
+			const FVector Target = UpdatedComponent->GetComponentLocation() + Place - GetActorFeetLocation() - OthersWay;
 			bPasses = !Obstacle->OverlapComponent(Target, UpdatedComponent->GetComponentQuat(), UpdatedPrimitive->GetCollisionShape(-Tolerance));
 		}
 		if (bPasses)
 		{
 			UpdatedPrimitive->IgnoreComponentWhenMoving(Obstacle, true);
-			if (bHasArrived)
+			if (OthersWay.IsZero())
 			{
 				Passed.Add(Obstacle);
 			}

@@ -422,6 +422,8 @@ private:
 	FVector PendingForceToApply = FVector::ZeroVector;
 	/** The transform that the movement base had when the character last moved with it. */
 	FTransform OldBaseTransform;
+	/** How far the character still has to follow its base, while it waits for another rider to do so. */
+	FVector WayOnBase = FVector::ZeroVector;
 	/** Unset until the first move of the controlling client has arrived. */
 	TOptional<FNetworkPredictionData_Server_Character> ServerPredictionData;
 };
