@@ -1,3 +1,4 @@
+#include "Belts.h"
 #include "Blueprints/KRBlueprintCategory.h"
 #include "Blueprints/KRBlueprintDescriptor.h"
 #include "Blueprints/KRBlueprintSubsystem.h"
@@ -16,6 +17,7 @@
 #include "GameFramework/PlayerController.h"
 #include "GameFramework/PlayerInput.h"
 #include "Inventory/KRInventoryComponent.h"
+#include "Inventory/KRItemPickup_Spawnable.h"
 #include "Lightweights.h"
 #include "Narrative/KRMessage.h"
 #include "Net/NetSocket.h"
@@ -169,6 +171,27 @@ TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
 	BuildLightweight(*Server, TEXT("Slab"), FVector(1500, -1500, 90));
 	Advance(1.0);
 	EXPECT_FALSE(Play({ TEXT("look at Tin Can") }));
+}
+
+TEST_F(Commands, WhatAPlayerDropsAtABeltAWallOrAMastFallsBeforeIt)
+{
+	const FVector Belt(1000, -400, 100), HighBelt(2500, -400, 130), Wall(-1000, 0, 0);
+	for (const FVector& Start : { Belt, HighBelt })
+	{
+		SpawnBelt(*Server, LoadContentClass(SlowBelt), Start, MakeStraightSpline(FVector(0, 800, 0)));
+	}
+	BuildLightweight(*Server, TEXT("Wall"), Wall);
+	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
+	for (const FVector& Obstacle : { Belt, HighBelt, Wall })
+	{
+		const FString ComesNear = FString::Printf(TEXT("walk to %f 0"), 0.6 * Obstacle.X), GoesThere = FString::Printf(TEXT("look at %f 0 100"), Obstacle.X);
+		ASSERT_TRUE(Play({ ComesNear, GoesThere, TEXT("press W for 3"), TEXT("drop Tin Plate") }));
+		EXPECT_LT(FMath::Abs(FindActor<AKRItemPickup_Spawnable>(*Server)->GetActorLocation().X), FMath::Abs(Obstacle.X));
+		EXPECT_TRUE(Play({ TEXT("walk to Tin Plate"), TEXT("press E"), TEXT("wait until carrying 5 Tin Plate") }));
+	}
+	SpawnBuilding(*Server, TEXT("Power/Build_Mast"), FVector(0, 1000, 0));
+	EXPECT_TRUE(Play({ TEXT("walk to 0 0"), TEXT("walk to 0 920"), TEXT("look at 0 2000 100"), TEXT("drop Tin Plate"), TEXT("walk to Tin Plate"),
+		TEXT("press E"), TEXT("wait until carrying 5 Tin Plate") }));
 }
 
 TEST_F(Commands, APlayerPicksUpWhatHeHasDroppedInOnePlaceAlthoughOneThingHidesTheOther)
