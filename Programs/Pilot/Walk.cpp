@@ -39,8 +39,8 @@ namespace
 		return FPilot::DefaultPatience + FVector::Dist2D(Pilot.GetCharacter().GetActorLocation(), Place) / SlowestSpeed;
 	}
 
-	/** Adds the steps that lead the player from turn to turn of a way. If something holds him up, he leaves out the rest of it. */
-	void ThenFollow(FPilot& Pilot, TArray<FVector> Turns)
+	/** Adds the steps that lead the player from turn to turn of a way. If something holds him up, he leaves out the rest of it, and OnHeldUp is called. */
+	void ThenFollow(FPilot& Pilot, TArray<FVector> Turns, const TFunction<void()>& OnHeldUp)
 	{
 		constexpr double NearEnough = 20.0;
 		if (Turns.IsEmpty())
@@ -49,14 +49,19 @@ namespace
 		}
 		const FGoal Turn = { FBox(Turns[0], Turns[0]), NearEnough };
 		Turns.RemoveAt(0);
-		const auto Walk = [&Pilot, Turn, Turns, Progress = FProgress()]() mutable
+		const auto Walk = [&Pilot, Turn, Turns, OnHeldUp, Progress = FProgress()]() mutable
 		{
 			const FObstacle Obstacle = Approach(Pilot, Turn);
+			const bool bIsHeldUp = !Obstacle.IsEmpty() && Progress.IsHeldUp(Pilot, Turn.Bounds);
 			if (Obstacle.IsEmpty())
 			{
-				ThenFollow(Pilot, Turns);
+				ThenFollow(Pilot, Turns, OnHeldUp);
 			}
-			return Unless(Progress.IsHeldUp(Pilot, Turn.Bounds), Obstacle);
+			else if (bIsHeldUp)
+			{
+				OnHeldUp();
+			}
+			return Unless(bIsHeldUp, Obstacle);
 		};
 		Pilot.Then(Walk, GetPatience(Pilot, Turn.Bounds.GetCenter()));
 	}
@@ -69,8 +74,11 @@ namespace
 
 	FObstacle Rest(const FPilot& Pilot) { return Unless(Pilot.GetCharacter().GetVelocity().IsNearlyZero(1.0), TEXT("The player does not come to rest.")); }
 
-	/** Lets the player stop. If he is not before the goal, or a belt carries him off, adds the steps that lead him round what stands in his way. */
-	FObstacle LookRound(FPilot& Pilot, const FGoal& Goal)
+	/**
+	 * Lets the player stop. If he is not before the goal, or a belt carries him off, adds the steps that lead him round what stands in his way. Where he fails
+	 * on that way, he looks again, NumLooks times in all.
+	 */
+	FObstacle LookRound(FPilot& Pilot, const FGoal& Goal, int32 NumLooks = 3)
 	{
 		for (const FKey& Key : { EKeys::W, EKeys::LeftShift, EKeys::SpaceBar })
 		{
@@ -92,7 +100,14 @@ namespace
 				const FVector Nearer = Body + (Goal.Bounds.GetClosestPointTo(Body) - Body).GetSafeNormal2D() * Margin;
 				return IsReached(Goal, Body) && Goal.GetCover(Nearer).IsEmpty();
 			};
-			ThenFollow(Pilot, FindWayRound(Character, Goal.Bounds, IsEnd));
+			const auto LookAgain = [&Pilot, Goal, NumLooks]
+			{
+				if (NumLooks > 1)
+				{
+					Pilot.Then([&Pilot, Goal, NumLooks] { return LookRound(Pilot, Goal, NumLooks - 1); });
+				}
+			};
+			ThenFollow(Pilot, FindWayRound(Character, Goal.Bounds, IsEnd), LookAgain);
 			Pilot.Then([&Pilot, Goal] { return Approach(Pilot, Goal); }, GetPatience(Pilot, Goal.Bounds.GetCenter()));
 		}
 		return {};

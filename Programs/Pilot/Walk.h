@@ -23,6 +23,7 @@ FObstacle Approach(FPilot& Pilot, const FGoal& Goal);
 
 /**
  * Adds the steps that lead the player to a goal, where he comes to rest. He walks straight ahead. If that leads no farther, or to where he does not see the thing
- * that he walks up to, he looks once for a way round. He follows it, and then walks straight ahead again until he is there or his patience ends.
+ * that he walks up to, he looks for a way round. He follows it, and looks up to twice more where he fails on it, as after a jump that was too short. Then he
+ * walks straight ahead again until he is there or his patience ends.
  */
 void ThenWalk(FPilot& Pilot, const FGoal& Goal);

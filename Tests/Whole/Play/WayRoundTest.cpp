@@ -33,6 +33,19 @@ TEST_F(WayRound, APlayerWalksFromWhereHeHasLandedUpToEachKindOfMachineInTheTinwo
 	EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to Grinder"), TEXT("open") })) << "The belt before the grinder has carried him off.";
 }
 
+TEST_F(WayRound, APlayerGetsOutOfTheTinworksAgainAlsoIfAJumpOnTheWayFails)
+{
+	Server = &Open(TEXT("?SampleFactory?startloc=Meadow?skiponboarding"));
+	Join(TEXT("Ada"));
+	ASSERT_TRUE(Play({ TEXT("wait 1") }));
+	APawn& Body = *(*Server)->GetFirstPlayerController()->GetPawn();
+	for (int32 X = 1850; X <= 2150; X += 25) // Along the smelter that is nearest to where he has landed. A pipeline that is hard to jump over lies between.
+	{
+		Body.TeleportTo(FVector(X, -8900, 98), FRotator::ZeroRotator);
+		EXPECT_TRUE(Play({ TEXT("wait 0.5"), TEXT("walk to 0 0") })) << X;
+	}
+}
+
 TEST_F(WayRound, APlayerPicksUpWhatLiesBehindAMast)
 {
 	Server = &Open(TEXT("?startloc=Meadow"));
