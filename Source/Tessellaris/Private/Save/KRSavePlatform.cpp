@@ -117,7 +117,8 @@ TArray<FSaveHeader> FKRSavePlatform::FindSaveGamesSync( const TArray<FString>& d
 			const TUniquePtr<FArchive> Reader( Files.CreateFileReader( *Path, FILEREAD_Silent ) );
 			if( !Reader )
 			{
-				UE_LOG( LogSave, Warning, TEXT( "Failed to open save game file for read when listing save games: %s" ), *Path );
+				// A save that has been deleted since is no fault.
+				UE_CLOG( Files.FileExists( *Path ), LogSave, Warning, TEXT( "Failed to open save game file for read when listing save games: %s" ), *Path );
 				continue;
 			}
 			FSaveHeader Header;
