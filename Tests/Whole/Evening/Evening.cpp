@@ -65,6 +65,15 @@ void FEvening::SetLines(bool bBad)
 					  : FNetLineConditions{});
 }
 
+bool FEvening::TickLine(const FPilotedPlayer& Player, double Seconds)
+{
+	if (const std::string News = Lines.Tick(Player.World, Seconds); !News.empty())
+	{
+		Note(TCHAR_TO_UTF8(*Player.Name) + std::string(": ") + News);
+	}
+	return !Lines.IsStandingStill(Player.World);
+}
+
 void FEvening::Note(const std::string& Text) { LastDeeds.Add(FString::Printf(TEXT("%7.1f "), Played) + UTF8_TO_TCHAR(Text.c_str())); }
 
 void FEvening::Begin()
@@ -410,6 +419,7 @@ void FEvening::BeginTurn(FPilotedPlayer& Player, FTurn& Turn)
 FString FEvening::PlayRound(double Seconds)
 {
 	constexpr double LongestTurn = 60.0;
+	const FString MissingPlayers = TEXT("The evening ends, because not all players are in the game.\n"); // The checks need them.
 	SupplyAll();
 	SetLines(true);
 	double NextIncident = Played + Random.FRandRange(0.f, float(Seconds));
@@ -421,11 +431,7 @@ FString FEvening::PlayRound(double Seconds)
 		Played += Step;
 		for (FPilotedPlayer& Player : Players)
 		{
-			if (const std::string News = Lines.Tick(Player.World, Step); !News.empty())
-			{
-				Note(TCHAR_TO_UTF8(*Player.Name) + std::string(": ") + News);
-			}
-			if (Lines.IsStandingStill(Player.World))
+			if (!TickLine(Player, Step))
 			{
 				continue;
 			}
@@ -455,13 +461,18 @@ FString FEvening::PlayRound(double Seconds)
 			Effects[Incident.Name].NumEffects += (this->*Incident.Happen)();
 			if (HasFailure())
 			{
-				return TEXT("The evening ends, because not all players are in the game."); // The checks need them.
+				return MissingPlayers;
 			}
 		}
 	}
 	FString Faults = ComeToRest();
 	for (const FCheck& Check : Checks)
 	{
+		AwaitPlayers();
+		if (HasFailure())
+		{
+			return Faults + MissingPlayers;
+		}
 		const FString Found = (this->*Check.FindFaults)();
 		if (!Found.IsEmpty())
 		{

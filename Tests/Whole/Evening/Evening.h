@@ -137,6 +137,11 @@ private:
 	/** Lets everybody put everything away, and returns those who cannot. */
 	FString ComeToRest();
 	void SetLines(bool bBad);
+	/**
+	 * Lets time pass for a player's line, or its trouble would last until the server gives him up. Returns false while his machine stands still, so that he
+	 * cannot do anything.
+	 */
+	bool TickLine(const FPilotedPlayer& Player, double Seconds);
 
 	// --- What the deeds choose from ---
 

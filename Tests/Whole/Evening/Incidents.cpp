@@ -94,8 +94,11 @@ void FEvening::AwaitPlayers()
 	for (const FPilotedPlayer& Player : Players)
 	{
 		const AKRPlayerController* const Controller = Cast<AKRPlayerController>(Player.World.GetPlayer());
-		EXPECT_TRUE(IsIn(Player)) << TCHAR_TO_UTF8(*Player.Name) << " is not in the game. " << TCHAR_TO_UTF8(*Player.World.GetError())
-								  << (Controller ? Controller->IsRespawning() ? "He waits for his body." : "He has no body." : "He has no controller.");
+		const char* const State = !Controller         ? "He has no controller."
+			: Player.World->GetNetMode() != NM_Client ? "He is no longer connected."
+			: Controller->IsRespawning()              ? "He waits for his body."
+													  : "He has no body.";
+		EXPECT_TRUE(IsIn(Player)) << TCHAR_TO_UTF8(*Player.Name) << " is not in the game. " << State << " " << TCHAR_TO_UTF8(*Player.World.GetError());
 	}
 }
 

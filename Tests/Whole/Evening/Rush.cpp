@@ -68,7 +68,13 @@ bool FEvening::RushToOneThing()
 			Tick();
 			OnFrame();
 			Played += DefaultStep;
-			std::ranges::for_each(Players, [](FPilotedPlayer& Player) { Player.Pilot.Tick(DefaultStep); });
+			for (FPilotedPlayer& Player : Players)
+			{
+				if (TickLine(Player, DefaultStep))
+				{
+					Player.Pilot.Tick(DefaultStep);
+				}
+			}
 		}
 	};
 
