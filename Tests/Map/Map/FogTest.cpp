@@ -27,13 +27,13 @@ namespace
 			return Image;
 		}
 
-		/** Returns how many pixels of the new image are darker than they were. */
-		static int32 CountDarker(const TArray<uint8>& New, const TArray<uint8>& Old)
+		/** Returns how many pixels of the new image are darker than they were, by more than the tolerance. */
+		static int32 CountDarker(const TArray<uint8>& New, const TArray<uint8>& Old, int32 Tolerance = 0)
 		{
 			int32 Num = New.Num() == Old.Num() ? 0 : MAX_int32;
 			for (int32 Pixel = 0; Num != MAX_int32 && Pixel < New.Num(); ++Pixel)
 			{
-				Num += New[Pixel] < Old[Pixel];
+				Num += New[Pixel] + Tolerance < Old[Pixel];
 			}
 			return Num;
 		}
@@ -73,7 +73,8 @@ TEST_F(Fog, NeverComesBackThroughJoinsRestartsAndBothWaysOfPainting)
 		}
 		EXPECT_GT(CountClear(Clearest), NumBefore + 100);
 		Advance(10);
-		EXPECT_EQ(CountDarker(GetImage(Client), Clearest), 0) << "The client lacks what the server has cleared.";
+		// The two ways of painting round differently, so a shade may differ by one where only the server has painted in both.
+		EXPECT_EQ(CountDarker(GetImage(Client), Clearest, 1), 0) << "The client lacks what the server has cleared.";
 		CloseWorld(Client);
 		Clearest = GetImage(*Server);
 		Server = &Restart(*Server);
