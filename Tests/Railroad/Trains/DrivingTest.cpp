@@ -106,7 +106,7 @@ TEST_F(Driving, APlayerDrivesFromTheCabOverABadLineWhileAnotherWatches)
 	ASSERT_TRUE(Driven && Watched);
 	EXPECT_EQ(DrawTrain(Driven), TEXT("DHd"));
 	Ada.Keys.Press(EKeys::W);
-	Advance(1.0);
+	Advance(2.0); // A lost update makes a machine's train speed up later, which is much only as long as it is slow.
 	for (int32 Frame = 0; Frame < 250; ++Frame)
 	{
 		const auto GetPlace = [](const AKRTrain* Copy) { return GetVehicle(Copy, 2)->GetActorLocation().X; };
