@@ -257,7 +257,8 @@ public:
 				Join(Person);
 			}
 		}
-		AdvanceUntil([this] { return std::ranges::all_of(People, IsInGame); }, 20.0);
+		// A travelling server first waits for players with bad lines, and then begins a new game with another landing.
+		AdvanceUntil([this] { return (*Server)->NextURL.IsEmpty() && std::ranges::all_of(People, IsInGame); }, 20.0);
 		for (FPerson& Person : People)
 		{
 			if (!IsInGame(Person))
