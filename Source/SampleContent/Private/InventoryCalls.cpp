@@ -49,16 +49,16 @@ void UInventoryCalls::Server_DropStack_Implementation( int32 index )
 	{
 		return;
 	}
+	const FVector Ahead = Character->GetInventoryDropLocation();
+	FHitResult Cover;
+	const bool IsHidden = GetWorld()->LineTraceSingleByChannel( Cover, Character->GetPawnViewLocation(), Ahead, ECC_Visibility )
+		&& !Cover.bStartPenetrating; // Players can stand in masts and doors.
+	// At his feet, he finds it again. Ahead, it would lie inside a belt or below it, or behind a wall.
+	const FVector Hand = IsHidden ? Character->GetActorLocation() : Ahead;
 	// The stack falls at once, and only buildings and the ground stop it. From the air, it would fall by the same rule up to two seconds later.
 	FCollisionResponseParams Solid( ECR_Ignore );
 	Solid.CollisionResponse.SetResponse( ECC_WorldStatic, ECR_Block );
 	constexpr double SearchDepth = 100000.0;
-	const FVector Ahead = Character->GetInventoryDropLocation();
-	FHitResult Cover;
-	const bool IsHidden = GetWorld()->LineTraceSingleByChannel( Cover, Character->GetPawnViewLocation(), Ahead, ECC_Visibility, FCollisionQueryParams(), Solid )
-		&& !Cover.bStartPenetrating; // Players can stand in masts and doors.
-	// At his feet, he finds it again. Ahead, it would lie inside a belt or below it, or behind a wall.
-	const FVector Hand = IsHidden ? Character->GetActorLocation() : Ahead;
 	FHitResult Ground;
 	const bool IsAboveGround = GetWorld()->LineTraceSingleByChannel(
 		Ground, Hand, Hand - FVector( 0.0, 0.0, SearchDepth ), ECC_Pawn, FCollisionQueryParams(), Solid );

@@ -173,16 +173,17 @@ TEST_F(Commands, APlayerFindsWhatLiesOnABuildingButNotWhatLiesUnderIt)
 	EXPECT_FALSE(Play({ TEXT("look at Tin Can") }));
 }
 
-TEST_F(Commands, WhatAPlayerDropsAtABeltAWallOrAMastFallsBeforeIt)
+TEST_F(Commands, WhatAPlayerDropsAtABeltAWallATruckOrAMastFallsBeforeIt)
 {
-	const FVector Belt(1000, -400, 100), HighBelt(2500, -400, 130), Wall(-1000, 0, 0);
+	const FVector Belt(1000, -400, 100), HighBelt(2500, -400, 130), Wall(-1000, 0, 0), Truck(-2500, 0, 20);
 	for (const FVector& Start : { Belt, HighBelt })
 	{
 		SpawnBelt(*Server, LoadContentClass(SlowBelt), Start, MakeStraightSpline(FVector(0, 800, 0)));
 	}
 	BuildLightweight(*Server, TEXT("Wall"), Wall);
+	(*Server)->SpawnActor<AActor>(LoadContentClass(TEXT("WheeledVehicles/Vehicle_Dray")), FTransform(Truck));
 	Body().GetInventory()->AddStack(FInventoryStack(5, LoadContentClass(TEXT("Items/Desc_TinPlate"))));
-	for (const FVector& Obstacle : { Belt, HighBelt, Wall })
+	for (const FVector& Obstacle : { Belt, HighBelt, Wall, Truck })
 	{
 		const FString ComesNear = FString::Printf(TEXT("walk to %f 0"), 0.6 * Obstacle.X), GoesThere = FString::Printf(TEXT("look at %f 0 100"), Obstacle.X);
 		ASSERT_TRUE(Play({ ComesNear, GoesThere, TEXT("press W for 3"), TEXT("drop Tin Plate") }));
