@@ -283,7 +283,7 @@ public:
 					Person.Name + TEXT(" gets no new body"));
 			}
 		}
-		Advance(1.0);
+		Advance(2.0); // The crate of whoever has died falls for a second, and then pushes aside whoever stands below it.
 	}
 
 	static FString Describe(const AKRCharacterPlayer* Body, TFunctionRef<const UObject*(const UObject*)> FindOriginal)
